@@ -1,0 +1,56 @@
+#include "base/panic.h"
+
+#include <cstdio>
+#include <mutex>
+#include <utility>
+
+#include "platform/backtrace.h"
+#include "platform/thread_name.h"
+
+namespace {
+
+void print_panic(const PanicInfo& info) {
+  fmt::print(stderr, "thread '{}' failed: {}\n", platform::thread_name(), info.text);
+}
+
+std::mutex hook_mutex;
+PanicHook& current_hook() {
+  static PanicHook hook = print_panic;
+  return hook;
+}
+
+}  // namespace
+
+PanicHook set_panic_hook(PanicHook hook) {
+  std::lock_guard lock(hook_mutex);
+  return std::exchange(current_hook(), std::move(hook));
+}
+
+std::string report_panic() noexcept {
+  std::string message;
+  try {
+    try {
+      throw;
+    } catch (const std::exception& exception) {
+      message = exception.what();
+    } catch (const std::string& text) {
+      message = text;
+    } catch (const char* text) {
+      message = text;
+    } catch (...) {
+    }
+    PanicHook hook;
+    {
+      std::lock_guard lock(hook_mutex);
+      hook = current_hook();
+    }
+    hook({message.empty() ? "an exception without a text" : message, platform::backtrace_of_last_throw()});
+  } catch (...) {
+    std::fputs("a failure could not be reported\n", stderr);
+  }
+  return message;
+}
+
+void panic_detail::raise(const std::string& text, const std::source_location& where) {
+  throw Panic(fmt::format("{} ({}:{})", text, where.file_name(), where.line()));
+}

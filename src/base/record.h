@@ -1,0 +1,226 @@
+#pragma once
+
+#include <concepts>
+#include <limits>
+#include <map>
+#include <optional>
+#include <string>
+#include <tuple>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "base/json.h"
+
+/// Records are plain structs that list their fields once; reading and writing follow from the list:
+///
+///   struct ModuleStatus {
+///     std::string id;
+///     std::optional<std::string> note;
+///     static constexpr auto fields = record::fields(record::field("id", &ModuleStatus::id),
+///                                                   record::left_out("note", &ModuleStatus::note));
+///   };
+///
+/// Keys are written in the list's order. On reading, unknown keys are ignored, and whole numbers must fit their type.
+namespace record {
+
+enum class Rule {
+  Field,      ///< required; an std::optional one may be missing or null, and is written as null
+  LeftOut,    ///< not written while it is empty; may be missing
+  OrDefault,  ///< always written; may be missing, and then keeps the struct's own default
+};
+
+template <class Owner, class Value>
+struct Field {
+  const char* name;
+  Value Owner::*member;
+  Rule rule;
+};
+
+template <class Owner, class Value>
+constexpr Field<Owner, Value> field(const char* name, Value Owner::*member) {
+  return {name, member, Rule::Field};
+}
+template <class Owner, class Value>
+constexpr Field<Owner, Value> left_out(const char* name, Value Owner::*member) {
+  return {name, member, Rule::LeftOut};
+}
+template <class Owner, class Value>
+constexpr Field<Owner, Value> or_default(const char* name, Value Owner::*member) {
+  return {name, member, Rule::OrDefault};
+}
+template <class... Fields>
+constexpr std::tuple<Fields...> fields(Fields... list) {
+  return {list...};
+}
+
+template <class T>
+concept Record = requires { T::fields; };
+
+/// An enumeration with a constexpr function `names(T)` beside it, giving an array of pairs of value and text.
+template <class T>
+concept NamedEnum = std::is_enum_v<T> && requires(T value) { names(value); };
+
+template <class T>
+Json to_json(const T& value);
+template <class T>
+Result<T> from_json(const Json& json);
+
+namespace detail {
+
+template <class T>
+struct IsOptional : std::false_type {};
+template <class T>
+struct IsOptional<std::optional<T>> : std::true_type {};
+template <class T>
+struct IsVector : std::false_type {};
+template <class T>
+struct IsVector<std::vector<T>> : std::true_type {};
+template <class T>
+struct IsMap : std::false_type {};
+template <class T>
+struct IsMap<std::map<std::string, T>> : std::true_type {};
+template <class T>
+struct IsPair : std::false_type {};
+template <class A, class B>
+struct IsPair<std::pair<A, B>> : std::true_type {};
+
+inline AppError unexpected(const std::string& expected, const Json& found) {
+  return error::serialization("expected " + expected + ", found " + found.describe());
+}
+
+template <std::integral T>
+Result<T> whole_number(const Json& json) {
+  using Limits = std::numeric_limits<T>;
+  if (const auto* value = json.as<uint64_t>(); value != nullptr && std::in_range<T>(*value)) return static_cast<T>(*value);
+  if (const auto* value = json.as<int64_t>(); value != nullptr && std::in_range<T>(*value)) return static_cast<T>(*value);
+  return unexpected("a whole number from " + std::to_string(Limits::min()) + " to " + std::to_string(Limits::max()), json);
+}
+
+template <class T>
+bool is_empty(const T& value) {
+  if constexpr (IsOptional<T>::value) return !value.has_value();
+  else if constexpr (requires { value.empty(); }) return value.empty();
+  else return false;
+}
+
+template <class Owner, class Value>
+Result<> read_field(Owner& owner, const Field<Owner, Value>& field, const Json& json) {
+  const Json* found = json.find(field.name);
+  if (found == nullptr) {
+    if (field.rule != Rule::Field || IsOptional<Value>::value) return {};
+    return error::serialization(std::string("missing field `") + field.name + "`");
+  }
+  Result<Value> value = from_json<Value>(*found);
+  if (!value.ok()) return error::serialization(std::string("`") + field.name + "`: " + value.error().message);
+  owner.*(field.member) = std::move(value).value();
+  return {};
+}
+
+}  // namespace detail
+
+template <class T>
+Json to_json(const T& value) {
+  if constexpr (std::same_as<T, Json>) {
+    return value;
+  } else if constexpr (Record<T>) {
+    Json::Object members;
+    const auto add = [&](const auto& field) {
+      const auto& member = value.*(field.member);
+      if (field.rule == Rule::LeftOut && detail::is_empty(member)) return;
+      members.push_back({field.name, to_json(member)});
+    };
+    std::apply([&](const auto&... field) { (add(field), ...); }, T::fields);
+    return Json(std::move(members));
+  } else if constexpr (NamedEnum<T>) {
+    for (const auto& [known, text] : names(value)) {
+      if (known == value) return Json(text);
+    }
+    return nullptr;
+  } else if constexpr (detail::IsOptional<T>::value) {
+    return value ? to_json(*value) : Json();
+  } else if constexpr (detail::IsVector<T>::value) {
+    Json::Array items;
+    items.reserve(value.size());
+    for (const auto& item : value) items.push_back(to_json(item));
+    return Json(std::move(items));
+  } else if constexpr (detail::IsMap<T>::value) {
+    Json::Object members;
+    for (const auto& [name, item] : value) members.push_back({name, to_json(item)});
+    return Json(std::move(members));
+  } else if constexpr (detail::IsPair<T>::value) {
+    return Json(Json::Array{to_json(value.first), to_json(value.second)});
+  } else {
+    return Json(value);
+  }
+}
+
+/// A failure is a Serialization error that names the field and what was found there.
+template <class T>
+Result<T> from_json(const Json& json) {
+  if constexpr (std::same_as<T, Json>) {
+    return json;
+  } else if constexpr (Record<T>) {
+    if (json.as<Json::Object>() == nullptr) return detail::unexpected("an object", json);
+    T value{};
+    Result<> read;
+    const auto take = [&](const auto& field) {
+      if (read.ok()) read = detail::read_field(value, field, json);
+    };
+    std::apply([&](const auto&... field) { (take(field), ...); }, T::fields);
+    if (!read.ok()) return read.error();
+    return value;
+  } else if constexpr (NamedEnum<T>) {
+    const auto* text = json.as<std::string>();
+    for (const auto& [known, name] : names(T{})) {
+      if (text != nullptr && *text == name) return known;
+    }
+    return detail::unexpected("a known word", json);
+  } else if constexpr (detail::IsOptional<T>::value) {
+    if (json.is_null()) return T();
+    return T(TRY(from_json<typename T::value_type>(json)));
+  } else if constexpr (detail::IsVector<T>::value) {
+    const auto* items = json.as<Json::Array>();
+    if (items == nullptr) return detail::unexpected("a list", json);
+    T list;
+    list.reserve(items->size());
+    for (const Json& item : *items) list.push_back(TRY(from_json<typename T::value_type>(item)));
+    return list;
+  } else if constexpr (detail::IsMap<T>::value) {
+    const auto* members = json.as<Json::Object>();
+    if (members == nullptr) return detail::unexpected("an object", json);
+    T map;
+    for (const JsonMember& member : *members) map[member.name] = TRY(from_json<typename T::mapped_type>(member.value));
+    return map;
+  } else if constexpr (detail::IsPair<T>::value) {
+    const auto* items = json.as<Json::Array>();
+    if (items == nullptr || items->size() != 2) return detail::unexpected("a list of two", json);
+    return T(TRY(from_json<typename T::first_type>((*items)[0])), TRY(from_json<typename T::second_type>((*items)[1])));
+  } else if constexpr (std::same_as<T, bool>) {
+    const bool* value = json.as<bool>();
+    return value != nullptr ? Result<T>(*value) : detail::unexpected("true or false", json);
+  } else if constexpr (std::integral<T>) {
+    return detail::whole_number<T>(json);
+  } else if constexpr (std::same_as<T, double>) {
+    if (const auto* value = json.as<double>()) return *value;
+    if (const auto* value = json.as<uint64_t>()) return static_cast<double>(*value);
+    if (const auto* value = json.as<int64_t>()) return static_cast<double>(*value);
+    return detail::unexpected("a number", json);
+  } else {
+    static_assert(std::same_as<T, std::string>, "this type has no JSON form");
+    const auto* text = json.as<std::string>();
+    return text != nullptr ? Result<T>(*text) : detail::unexpected("a text", json);
+  }
+}
+
+/// A record as compact JSON text, and back.
+template <class T>
+std::string write(const T& value) {
+  return json::write(to_json(value));
+}
+template <class T>
+Result<T> read(std::string_view text) {
+  return from_json<T>(TRY(json::parse(text)));
+}
+
+}  // namespace record

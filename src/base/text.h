@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+/// Text is UTF-8. Nothing here depends on the user's locale.
+namespace text {
+
+/// Every byte sequence that is not valid UTF-8 becomes U+FFFD; valid text comes back unchanged.
+std::string valid_utf8(std::string_view bytes);
+bool is_valid_utf8(std::string_view bytes);
+
+/// Full Unicode lower-casing; the length in bytes may change.
+std::string lower(std::string_view text);
+/// Without Unicode white space at both ends.
+std::string_view trim(std::string_view text);
+/// The first `count` characters (Unicode scalar values, not bytes).
+std::string_view first_characters(std::string_view text, std::size_t count);
+std::size_t count_characters(std::string_view text);
+
+/// Whether a Unicode code point is white space.
+bool is_white_space(char32_t character);
+/// Reads the character at `at` and moves `at` behind it. Invalid bytes read as U+FFFD.
+char32_t next_character(std::string_view text, std::size_t& at);
+
+bool is_ascii_letter(char c);
+bool is_ascii_digit(char c);
+std::string ascii_lower(std::string_view text);
+/// Equal but for the case of ASCII letters.
+bool same_ignoring_case(std::string_view a, std::string_view b);
+
+}  // namespace text

@@ -1,0 +1,114 @@
+#include "base/times.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+
+namespace times {
+
+namespace {
+
+using namespace std::chrono;
+
+std::string date_and_time(Time time) {
+  const auto day = floor<days>(time);
+  const year_month_day date(day);
+  const hh_mm_ss clock(floor<seconds>(time - day));
+  return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", static_cast<int>(date.year()),
+                     static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+                     clock.hours().count(), clock.minutes().count(), clock.seconds().count());
+}
+
+/// Reads a text from its front; every step fails by leaving `ok` false.
+struct Reader {
+  std::string_view rest;
+  bool ok = true;
+
+  int digits(std::size_t count) {
+    int value = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+      if (i >= rest.size() || !text::is_ascii_digit(rest[i])) {
+        ok = false;
+        return 0;
+      }
+      value = value * 10 + (rest[i] - '0');
+    }
+    rest.remove_prefix(count);
+    return value;
+  }
+
+  char one_of(std::string_view choices) {
+    if (rest.empty() || choices.find(rest.front()) == std::string_view::npos) {
+      ok = false;
+      return 0;
+    }
+    const char found = rest.front();
+    rest.remove_prefix(1);
+    return found;
+  }
+
+  nanoseconds fraction() {
+    if (rest.empty() || rest.front() != '.') return 0ns;
+    rest.remove_prefix(1);
+    int64_t value = 0;
+    int read = 0;
+    for (; !rest.empty() && text::is_ascii_digit(rest.front()); rest.remove_prefix(1), ++read) {
+      if (read < 9) value = value * 10 + (rest.front() - '0');
+    }
+    if (read == 0) ok = false;
+    for (; read < 9; ++read) value *= 10;
+    return nanoseconds(value);
+  }
+
+  minutes offset() {
+    const char sign = one_of("Zz+-");
+    if (!ok || sign == 'Z' || sign == 'z') return 0min;
+    const int hour = digits(2);
+    one_of(":");
+    const int minute = digits(2);
+    if (hour > 23 || minute > 59) ok = false;
+    const minutes size = hours(hour) + minutes(minute);
+    return sign == '-' ? -size : size;
+  }
+};
+
+}  // namespace
+
+Time now() { return time_point_cast<nanoseconds>(system_clock::now()); }
+
+std::string rfc3339(Time time) {
+  const auto fraction = (time - floor<seconds>(time)).count();
+  std::string digits;
+  if (fraction % 1'000'000 == 0) digits = fraction == 0 ? "" : fmt::format(".{:03}", fraction / 1'000'000);
+  else if (fraction % 1'000 == 0) digits = fmt::format(".{:06}", fraction / 1'000);
+  else digits = fmt::format(".{:09}", fraction);
+  return date_and_time(time) + digits + "+00:00";
+}
+
+std::string rfc3339_seconds(Time time) { return date_and_time(time) + "Z"; }
+
+std::optional<Time> parse_rfc3339(std::string_view text) {
+  Reader reader{text};
+  const int year = reader.digits(4);
+  reader.one_of("-");
+  const int month = reader.digits(2);
+  reader.one_of("-");
+  const int day = reader.digits(2);
+  reader.one_of("Tt ");
+  const int hour = reader.digits(2);
+  reader.one_of(":");
+  const int minute = reader.digits(2);
+  reader.one_of(":");
+  const int second = reader.digits(2);
+  const nanoseconds fraction = reader.fraction();
+  const minutes offset = reader.offset();
+
+  const year_month_day date{std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+  // Nanoseconds in 64 bits reach from 1678 to 2262.
+  const bool in_range = year >= 1678 && year < 2262;
+  if (!reader.ok || !reader.rest.empty() || !date.ok() || !in_range) return std::nullopt;
+  if (hour > 23 || minute > 59 || second > 60) return std::nullopt;
+  return Time(sys_days(date)) + hours(hour) + minutes(minute) + seconds(second) + fraction - offset;
+}
+
+}  // namespace times

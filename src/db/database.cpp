@@ -1,0 +1,61 @@
+#include "db/database.h"
+
+#include "base/files.h"
+#include "base/logging.h"
+
+namespace db {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+Result<Sqlite> open_writer(const std::filesystem::path& file) {
+  Sqlite writer = TRY(Sqlite::open(file, 5s));
+  TRY(writer.run("PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=4194304; PRAGMA foreign_keys=ON;"));
+  return writer;
+}
+
+Result<Sqlite> open_reader(const std::filesystem::path& file) {
+  Sqlite reader = TRY(Sqlite::open(file, 1s));
+  TRY(reader.run("PRAGMA query_only = ON; PRAGMA cache_size = -1024;"));
+  return reader;
+}
+
+}  // namespace
+
+Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& folder) {
+  const Result<> created = files::create_private_folder(folder);
+  if (!created.ok()) return error::config("Failed to create app data dir: " + created.error().message);
+
+  const std::filesystem::path file = folder / "quelvane.db";
+  Sqlite writer = TRY(open_writer(file));
+  Sqlite first_reader = TRY(open_reader(file));
+  Sqlite second_reader = TRY(open_reader(file));
+  TRY(run_migrations(writer));
+  logging::info("Database migrations complete");
+
+  std::shared_ptr<Database> store(
+      new Database(std::move(writer), std::move(first_reader), std::move(second_reader)));
+  TRY(store->load_exclusions());
+  logging::info("Database initialized at \"{}\"", file.string());
+  return store;
+}
+
+Database::Database(Sqlite writer, Sqlite first_reader, Sqlite second_reader)
+    : writer_(std::move(writer)),
+      readers_{Locked<Sqlite>(std::move(first_reader)), Locked<Sqlite>(std::move(second_reader))} {}
+
+Result<Database::Connection> Database::conn() {
+  auto held = writer_.lock();
+  if (!held.ok()) return error::database(held.error().message);
+  return held;
+}
+
+Database::Connection Database::read() {
+  for (auto& reader : readers_) {
+    if (auto free = reader.try_lock_anyway()) return std::move(*free);
+  }
+  return readers_.front().lock_anyway();
+}
+
+}  // namespace db

@@ -1,0 +1,33 @@
+#include "db/database.h"
+
+namespace db {
+
+Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
+  std::optional<std::string> value;
+  bool is_text = true;
+  TRY(read()->query(
+      "SELECT value FROM settings WHERE key = ?1",
+      [&](const Row& row) {
+        value = row.text(0);
+        is_text = value.has_value();
+      },
+      key));
+  if (!is_text) return error::database("The setting " + std::string(key) + " is not a text");
+  return value;
+}
+
+Result<> Database::set_setting(std::string_view key, std::string_view value) {
+  TRY(TRY(conn())->change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)", key, value));
+  return {};
+}
+
+Result<std::map<std::string, std::string>> Database::get_all_settings() {
+  std::map<std::string, std::string> settings;
+  TRY(read()->query("SELECT key, value FROM settings", [&](const Row& row) {
+    const auto key = row.text(0), value = row.text(1);
+    if (key && value) settings[*key] = *value;
+  }));
+  return settings;
+}
+
+}  // namespace db

@@ -1,0 +1,69 @@
+#include "db/sqlite.h"
+
+namespace db {
+
+std::optional<std::string> Row::text(int column) const {
+  if (sqlite3_column_type(statement_, column) != SQLITE_TEXT) return std::nullopt;
+  const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement_, column));
+  return std::string(text, static_cast<std::size_t>(sqlite3_column_bytes(statement_, column)));
+}
+
+std::optional<int64_t> Row::integer(int column) const {
+  if (sqlite3_column_type(statement_, column) != SQLITE_INTEGER) return std::nullopt;
+  return sqlite3_column_int64(statement_, column);
+}
+
+Result<Sqlite> Sqlite::open(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out) {
+  // Each connection is used by one thread at a time, so SQLite needs no lock of its own.
+  constexpr int kFlags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX;
+  sqlite3* opened = nullptr;
+  const int status = sqlite3_open_v2(file.c_str(), &opened, kFlags, nullptr);
+  Sqlite connection(opened);
+  if (opened == nullptr) return error::database(sqlite3_errstr(status));
+  if (status != SQLITE_OK) return connection.failure();
+  sqlite3_extended_result_codes(opened, 1);
+  sqlite3_busy_timeout(opened, static_cast<int>(busy_time_out.count()));
+  return connection;
+}
+
+Result<> Sqlite::run(const char* statements) {
+  if (sqlite3_exec(connection_.get(), statements, nullptr, nullptr, nullptr) != SQLITE_OK) return failure();
+  return {};
+}
+
+AppError Sqlite::failure() const { return error::database(sqlite3_errmsg(connection_.get())); }
+
+Result<Sqlite::Statement> Sqlite::prepare(std::string_view statement) {
+  sqlite3_stmt* prepared = nullptr;
+  const int status = sqlite3_prepare_v2(connection_.get(), statement.data(), static_cast<int>(statement.size()),
+                                        &prepared, nullptr);
+  if (status != SQLITE_OK) return failure();
+  return Statement(prepared);
+}
+
+Result<bool> Sqlite::step(sqlite3_stmt* statement) {
+  const int status = sqlite3_step(statement);
+  if (status == SQLITE_ROW) return true;
+  if (status == SQLITE_DONE) return false;
+  return failure();
+}
+
+Result<> Sqlite::bind(sqlite3_stmt* statement, int index, std::string_view text) {
+  const char* bytes = text.data() == nullptr ? "" : text.data();
+  if (sqlite3_bind_text64(statement, index, bytes, text.size(), SQLITE_TRANSIENT, SQLITE_UTF8) != SQLITE_OK) {
+    return failure();
+  }
+  return {};
+}
+
+Result<> Sqlite::bind(sqlite3_stmt* statement, int index, int64_t number) {
+  if (sqlite3_bind_int64(statement, index, number) != SQLITE_OK) return failure();
+  return {};
+}
+
+Result<> Sqlite::bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
+  if (sqlite3_bind_null(statement, index) != SQLITE_OK) return failure();
+  return {};
+}
+
+}  // namespace db

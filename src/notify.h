@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/locked.h"
+#include "shell/app.h"
+
+/// Lets launch arguments name a page to open, and puts up desktop notifications.
+namespace notify {
+
+/// The page that somebody outside the window asked for, until the pages take it. Placed before the program starts.
+struct PendingPage {
+  Locked<std::optional<std::string>> page;
+};
+
+/// The page path that a request means, or nothing for a page that may not be opened from outside.
+std::optional<std::string> allowed_page(std::string_view request);
+
+/// The first allowed page among arguments like "quelvane.desktop:open/scan".
+std::optional<std::string> page_from_args(std::string_view identifier, const std::vector<std::string>& arguments);
+
+void remember_page(shell::App& app, std::string page);
+
+/// Takes the page out; nothing when there is none.
+std::optional<std::string> take_pending_page(PendingPage& pending);
+
+/// Puts up a desktop notification from any thread. The page that it is about is not attached to it.
+void show_at(shell::App& app, const std::string& title, const std::string& body, const std::string& page);
+
+void add_commands(shell::Commands& commands);
+
+}  // namespace notify

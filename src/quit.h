@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+#include "shell/app.h"
+
+/// Asks before the program ends, in words that fit what stops with it.
+namespace quit {
+
+/// Starts the question and returns at once. While one is open, further calls do nothing.
+void ask_then_quit(shell::App& app);
+
+struct Standing {
+  bool service_carries_the_work = false;
+  bool company_watches = false;
+};
+
+/// May wait for the protection service: never on the main thread.
+Standing where_it_stands(shell::App& app);
+
+std::string what_stops(Standing standing);
+
+}  // namespace quit

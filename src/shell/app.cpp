@@ -1,0 +1,66 @@
+#include "shell/app.h"
+
+#include "base/panic.h"
+#include "shell/shell_commands.h"
+
+namespace shell {
+
+namespace {
+
+/// A command that fails by an exception still answers its page; the panic hook hears of it as of any other.
+void carry_out(App& app, const Command& command, const Invocation& invocation, const Reply& reply) {
+  Result<Json> answer = Json();
+  try {
+    answer = command.body(app, invocation.arguments);
+  } catch (...) {
+    answer = error::config("The command failed: " + report_panic());
+  }
+  reply(std::move(answer));
+}
+
+}  // namespace
+
+App::App(Context context, Commands commands, Handlers handlers, std::unique_ptr<Desktop> desktop)
+    : context_(std::move(context)),
+      commands_(std::move(commands)),
+      handlers_(std::move(handlers)),
+      desktop_(std::move(desktop)) {
+  add_shell_commands(commands_);
+}
+
+App::~App() = default;
+
+void App::invoke(Invocation invocation, Reply reply) {
+  if (!context_.authority.allows(invocation.command, invocation.window, invocation.own_page)) {
+    return reply(error::config("Command " + invocation.command + " not allowed by ACL"));
+  }
+  const Command* command = commands_.find(invocation.command);
+  if (command == nullptr) return reply(error::config("Command " + invocation.command + " not found"));
+  if (command->immediate) return carry_out(*this, *command, invocation, reply);
+
+  const Result<> started = tasks_.run([this, command, invocation = std::move(invocation), reply] {
+    carry_out(*this, *command, invocation, reply);
+  });
+  if (!started.ok()) reply(started.error());
+}
+
+int App::run() {
+  const int code = desktop_->run(*this);
+  tasks_.stop();
+  managed_.clear();
+  return code;
+}
+
+void App::started() {
+  const Result<> set_up = handlers_.set_up(*this);
+  if (!set_up.ok()) panic("Failed to setup app: {}", set_up.error().message);
+}
+
+void App::exit(int code) { desktop_->end(code); }
+
+void App::restart() {
+  restarting_ = true;
+  desktop_->end(0);
+}
+
+}  // namespace shell

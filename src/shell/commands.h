@@ -1,0 +1,172 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+#include <utility>
+
+#include "base/record.h"
+#include "shell/managed.h"
+
+/// How features offer commands to the pages. A command is a function whose parameters say what it needs:
+///
+///   commands.add("get_activity_log",
+///                [](Service<db::Database> store, Arg<"limit", uint32_t> limit) { return store->activity_log(limit); });
+///
+/// Arguments are read first, in their order; then the services are looked up; then the function runs. What it returns is
+/// the answer: a Result or a plain value, and null for nothing.
+namespace shell {
+
+class App;
+
+template <std::size_t N>
+struct ArgumentName {
+  constexpr ArgumentName(const char (&name)[N]) { std::copy_n(name, N, text); }
+  char text[N];
+};
+
+/// A page's argument under its key. An optional one may be missing or null.
+template <ArgumentName key, class T>
+struct Arg {
+  T value;
+  operator const T&() const { return value; }
+  const T& operator*() const { return value; }
+  const T* operator->() const { return &value; }
+};
+
+/// A value of the managed state. The command fails when it isn't placed yet.
+template <class T>
+struct Service {
+  std::shared_ptr<T> value;
+  T& operator*() const { return *value; }
+  T* operator->() const { return value.get(); }
+};
+
+using CommandBody = std::function<Result<Json>(App& app, const Json& arguments)>;
+
+struct Command {
+  CommandBody body;
+  /// Runs on the thread that delivers the call, so it must not wait for anything.
+  bool immediate = false;
+};
+
+namespace detail {
+
+AppError invalid_argument(std::string_view command, std::string_view key, std::string_view reason);
+AppError missing_service(std::string_view command, std::string_view service);
+const Managed& managed(const App& app);
+
+template <class Parameter>
+struct Input;  // a command's parameter must be an Arg, a Service or an App&
+
+template <ArgumentName key, class T>
+struct Input<Arg<key, T>> {
+  static constexpr bool from_page = true;
+  static Result<Arg<key, T>> take(App&, std::string_view command, const Json& arguments) {
+    const Json* found = arguments.find(key.text);
+    if (found == nullptr) {
+      if constexpr (record::detail::IsOptional<T>::value) return Arg<key, T>{};
+      return invalid_argument(command, key.text,
+                              "command " + std::string(command) + " missing required key " + key.text);
+    }
+    Result<T> value = record::from_json<T>(*found);
+    if (!value.ok()) return invalid_argument(command, key.text, value.error().message);
+    return Arg<key, T>{std::move(value).value()};
+  }
+};
+
+template <class T>
+struct Input<Service<T>> {
+  static constexpr bool from_page = false;
+  static Result<Service<T>> take(App& app, std::string_view command, const Json&) {
+    std::shared_ptr<T> value = managed(app).template find<T>();
+    if (value == nullptr) return missing_service(command, type_name<T>());
+    return Service<T>{std::move(value)};
+  }
+};
+
+template <>
+struct Input<App&> {
+  static constexpr bool from_page = false;
+  static Result<std::reference_wrapper<App>> take(App& app, std::string_view, const Json&) { return std::ref(app); }
+};
+
+template <class T>
+struct IsResult : std::false_type {};
+template <class T>
+struct IsResult<Result<T>> : std::true_type {};
+
+template <class Call>
+Result<Json> answer(Call call) {
+  using Answer = decltype(call());
+  if constexpr (std::is_void_v<Answer>) {
+    call();
+    return Json();
+  } else if constexpr (std::same_as<Answer, Result<void>>) {
+    TRY(call());
+    return Json();
+  } else if constexpr (IsResult<Answer>::value) {
+    return record::to_json(TRY(call()));
+  } else {
+    return record::to_json(call());
+  }
+}
+
+
+template <class... Parameters, class Function>
+CommandBody make_body(std::string name, Function function) {
+  return [name = std::move(name), function = std::move(function)](App& app, const Json& arguments) -> Result<Json> {
+    std::tuple<decltype(Input<Parameters>::take(app, name, arguments).optional())...> inputs;
+    Result<> taken;
+    const auto take = [&]<class Parameter>(bool from_page, std::type_identity<Parameter>, auto& slot) {
+      if (!taken.ok() || Input<Parameter>::from_page != from_page) return;
+      auto input = Input<Parameter>::take(app, name, arguments);
+      if (input.ok()) slot.emplace(std::move(input).value());
+      else taken = input.error();
+    };
+    std::apply([&](auto&... slot) { (take(true, std::type_identity<Parameters>(), slot), ...); }, inputs);
+    std::apply([&](auto&... slot) { (take(false, std::type_identity<Parameters>(), slot), ...); }, inputs);
+    if (!taken.ok()) return taken.error();
+    return std::apply([&](auto&... slot) { return answer([&] { return function(*std::move(slot)...); }); }, inputs);
+  };
+}
+
+template <class Function, class Answer, class... Parameters>
+CommandBody make_body_as(std::string name, Function function, Answer (Function::*)(Parameters...) const) {
+  return make_body<Parameters...>(std::move(name), std::move(function));
+}
+
+}  // namespace detail
+
+class Commands {
+ public:
+  /// A command that runs as a task of its own and may wait.
+  template <class Function>
+  void add(const std::string& name, Function function) {
+    insert(name, {detail::make_body_as(name, std::move(function), &Function::operator()), false});
+  }
+
+  /// A command that answers at once, on the thread that delivers the call.
+  template <class Function>
+  void add_immediate(const std::string& name, Function function) {
+    insert(name, {detail::make_body_as(name, std::move(function), &Function::operator()), true});
+  }
+
+  /// nullptr for an unknown name. Names are compared byte for byte.
+  const Command* find(const std::string& name) const;
+
+ private:
+  /// Two commands of one name are a programming error and panic.
+  void insert(const std::string& name, Command command);
+
+  std::unordered_map<std::string, Command> commands_;
+};
+
+}  // namespace shell
+
+using shell::Arg;
+using shell::Service;

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/json.h"
+#include "base/result.h"
+
+namespace shell {
+
+class App;
+
+/// What the program can ask of its window. They are carried out in the order in which they were asked.
+enum class WindowRequest { Show, Unminimize, Focus, Hide, Minimize, ToggleMaximize, Close, StartDragging };
+
+enum class WindowEvent { CloseRequested, Focused, Blurred };
+enum class PageLoad { Started, Finished };
+enum class MouseButton { Left, Middle, Right };
+
+/// A native question with two answers.
+struct Question {
+  std::string title;
+  std::string message;
+  std::string confirm;
+  std::string refuse;
+};
+
+struct MenuItem {
+  std::string id;
+  std::string label;
+};
+
+/// A square picture: 4 bytes a pixel, red, green, blue, alpha, rows from top to bottom.
+struct Picture {
+  int side = 0;
+  std::span<const uint8_t> pixels;
+};
+
+/// The side of the shell that people see and touch: a real window with its tray icon (shell/gtk), or none (shell/
+/// windowless) for tests and tools. Every call but run() may come from any thread and returns without waiting.
+class Desktop {
+ public:
+  virtual ~Desktop() = default;
+
+  /// The event loop: makes the window and the tray icon, calls app.started(), and returns the exit code after end().
+  /// Only on the main thread.
+  virtual int run(App& app) = 0;
+  virtual void end(int exit_code) = 0;
+
+  /// A request that fails is dropped.
+  virtual void request(WindowRequest request) = 0;
+  /// Sends an event to the pages.
+  virtual void emit(const std::string& event, const Json& payload) = 0;
+
+  /// Fire and forget.
+  virtual void notify(const std::string& title, const std::string& body) = 0;
+  /// `answer` is called once, on a thread where it may wait: true for the confirming button.
+  virtual void ask(Question question, std::function<void(bool)> answer) = 0;
+  /// `chosen` is called like `answer`; nothing when the person closed the dialog.
+  virtual void pick_folder(const std::string& title,
+                           std::function<void(std::optional<std::filesystem::path>)> chosen) = 0;
+  /// Opens a web address, a file or a folder with the system's default application. Fails when there is none.
+  virtual Result<> open(const std::string& address) = 0;
+
+  /// Physical pixels per logical pixel of the main screen; nothing without a screen.
+  virtual std::optional<double> scale_factor() = 0;
+  /// False when there is no tray icon; then the next two change nothing.
+  virtual bool has_tray() = 0;
+  virtual Result<> set_tray_picture(Picture picture) = 0;
+  virtual Result<> set_tray_menu(std::vector<MenuItem> items) = 0;
+};
+
+}  // namespace shell

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "shell/commands.h"
+
+namespace shell {
+
+/// The shell's own commands that our pages call, named "plugin:" + part + "|" + command.
+void add_shell_commands(Commands& commands);
+
+}  // namespace shell

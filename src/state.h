@@ -1,0 +1,65 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "base/locked.h"
+#include "types.h"
+
+/// What the running program knows in memory. Commands reach it as the managed value state::AppState.
+namespace state {
+
+enum class ScanStatus { Idle, Scanning, Paused, Completed, Cancelled };
+
+/// The current or last scan; one value for each key of types::ScanProgress.
+struct ScanState {
+  ScanStatus status = ScanStatus::Idle;
+  std::string scan_type;
+  double progress = 0;
+  uint64_t duration = 0;
+  uint64_t files_scanned = 0;
+  std::string current_file;
+  uint32_t threats_found = 0;
+  std::vector<types::ThreatInfo> threats;
+  std::unordered_set<std::string> quarantined_ids;
+  std::unordered_set<std::string> reviewable_ids;
+  uint64_t cloud_unchecked = 0;
+  uint64_t not_checked = 0;
+  uint64_t unchanged = 0;
+  uint64_t skipped_folders = 0;
+};
+
+/// One protection module and its switch.
+struct ModuleState {
+  std::string id;
+  std::string name;
+  bool enabled = true;
+};
+
+struct ProtectionState {
+  std::optional<uint64_t> known_threats;
+  std::vector<ModuleState> modules = {{"realtime", "Real-Time Protection"},
+                                      {"ransomware", "Ransomware Alert"},
+                                      {"usb-guard", "USB Guard"},
+                                      {"webcam", "Webcam Alert"},
+                                      {"process", "Process Monitor"}};
+  std::string definition_version;
+  std::string last_definition_update;
+  bool real_time_enabled = true;
+
+  /// The share of the modules that can work here and are active, from 0 to 100.
+  static uint32_t security_score_from(const std::vector<types::ModuleStatus>& modules);
+};
+
+struct AppState {
+  Locked<ScanState> scan;
+  Locked<ProtectionState> protection;
+  Locked<types::AppStats> stats;
+  std::atomic<bool> gaming_mode = false;
+};
+
+}  // namespace state
