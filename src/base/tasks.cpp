@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <system_error>
+#include <utility>
 
 #include "base/panic.h"
 #include "platform/thread_name.h"
@@ -45,8 +46,11 @@ Result<> Tasks::start(std::string name, Loop loop) {
 void Tasks::stop() {
   stop_.request_stop();
   std::unique_lock lock(mutex_);
-  waiting_.clear();
+  std::deque<Task> dropped = std::exchange(waiting_, {});
   changed_.notify_all();
+  lock.unlock();
+  dropped.clear();  // what a task holds may call back, or wake one that waits for it
+  lock.lock();
   while (!workers_.empty()) {
     changed_.wait(lock, [&] {
       for (const Worker& worker : workers_) {
