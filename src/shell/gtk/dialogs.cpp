@@ -1,0 +1,62 @@
+#include "shell/gtk/dialogs.h"
+
+#include "shell/gtk/gobject.h"
+
+namespace shell::dialogs {
+
+namespace {
+
+using Respond = std::function<void(GtkDialog* dialog, bool accepted)>;
+
+/// Shows the dialog in front of everything and gives its one answer; closing it means no.
+void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
+  if (gtk_widget_get_visible(GTK_WIDGET(parent))) gtk_window_set_transient_for(GTK_WINDOW(dialog), parent);
+  else gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);
+  const auto answered = [](GtkDialog* dialog, int response, gpointer respond) {
+    (*static_cast<Respond*>(respond))(dialog, response == GTK_RESPONSE_ACCEPT);
+    gtk_widget_destroy(GTK_WIDGET(dialog));
+  };
+  g_signal_connect_data(
+      dialog, "response", G_CALLBACK(+answered), new Respond(std::move(respond)),
+      [](gpointer respond, GClosure*) { delete static_cast<Respond*>(respond); }, GConnectFlags{});
+  gtk_window_present(GTK_WINDOW(dialog));
+}
+
+}  // namespace
+
+void ask(GtkWindow* parent, const Question& question, std::function<void(bool)> answer) {
+  GtkWidget* dialog = gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE,
+                                             "%s", question.title.c_str());
+  gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", question.message.c_str());
+  gtk_window_set_title(GTK_WINDOW(dialog), gtk_window_get_title(parent));
+  gtk_dialog_add_button(GTK_DIALOG(dialog), question.refuse.c_str(), GTK_RESPONSE_CANCEL);
+  GtkWidget* confirm =
+      gtk_dialog_add_button(GTK_DIALOG(dialog), question.confirm.c_str(), GTK_RESPONSE_ACCEPT);
+  gtk_style_context_add_class(gtk_widget_get_style_context(confirm), GTK_STYLE_CLASS_DESTRUCTIVE_ACTION);
+  gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_CANCEL);
+  run(dialog, parent, [answer = std::move(answer)](GtkDialog*, bool accepted) { answer(accepted); });
+}
+
+void pick_folder(GtkWindow* parent, const std::string& title,
+                 std::function<void(std::optional<std::filesystem::path>)> chosen) {
+  GtkWidget* dialog =
+      gtk_file_chooser_dialog_new(title.c_str(), nullptr, GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, "Cancel",
+                                  GTK_RESPONSE_CANCEL, "Choose", GTK_RESPONSE_ACCEPT, nullptr);
+  gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
+  gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+  run(dialog, parent, [chosen = std::move(chosen)](GtkDialog* dialog, bool accepted) {
+    const OwnedText path(accepted ? gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog)) : nullptr);
+    chosen(path == nullptr ? std::nullopt : std::optional<std::filesystem::path>(path.get()));
+  });
+}
+
+void close_all() {
+  GList* windows = gtk_window_list_toplevels();
+  for (GList* window = windows; window != nullptr; window = window->next) g_object_ref(window->data);
+  for (GList* window = windows; window != nullptr; window = window->next) {
+    if (GTK_IS_DIALOG(window->data)) gtk_widget_destroy(GTK_WIDGET(window->data));
+  }
+  g_list_free_full(windows, g_object_unref);
+}
+
+}  // namespace shell::dialogs

@@ -1,0 +1,19 @@
+#include "shell/gtk/opening.h"
+
+#include <gio/gio.h>
+
+#include "shell/gtk/gobject.h"
+
+namespace shell {
+
+Result<> open_with_default(const std::string& address) {
+  GError* failure = nullptr;
+  const OwnedText uri(address.starts_with('/') ? g_filename_to_uri(address.c_str(), nullptr, &failure)
+                                               : g_strdup(address.c_str()));
+  if (uri != nullptr) g_app_info_launch_default_for_uri(uri.get(), nullptr, &failure);
+  if (failure == nullptr) return {};
+  const OwnedError owned(failure);
+  return error::config(owned->message);
+}
+
+}  // namespace shell

@@ -1,0 +1,67 @@
+#include "shell/gtk/style.h"
+
+#include <gtk/gtk.h>
+
+#include "shell/gtk/gobject.h"
+
+namespace shell {
+
+namespace {
+
+/// The circles' colour is half transparent, so that it is the pages' --line-strong on their dark and their
+/// light ground.
+constexpr const char* kStyle = R"css(
+/* Where the desktop draws no shadows, GTK gives the window a frame to resize it by. */
+#main-window.solid-csd decoration {
+  padding: 3px;
+  background: #1b2233;
+  box-shadow: none;
+  border: none;
+}
+
+#main-window-title {
+  min-height: 0;
+  padding: 0;
+  border: none;
+  background: none;
+  box-shadow: none;
+}
+
+#window-buttons {
+  margin-left: 4px;
+}
+
+#window-buttons button {
+  min-width: 12px;
+  min-height: 12px;
+  padding: 8px 4px;
+  border: none;
+  background: none;
+  box-shadow: none;
+}
+
+#window-buttons image {
+  min-width: 12px;
+  min-height: 12px;
+  border-radius: 6px;
+  background: rgba(117, 135, 172, 0.335);
+  color: transparent;
+  -gtk-icon-shadow: none;
+}
+
+#window-buttons button:hover image {
+  background: rgb(117, 135, 172);
+  color: #0a0e1a;
+}
+)css";
+
+}  // namespace
+
+void use_style() {
+  const Owned<GtkCssProvider> provider(gtk_css_provider_new());
+  gtk_css_provider_load_from_data(provider.get(), kStyle, -1, nullptr);
+  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
+                                            GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
+}  // namespace shell
