@@ -20,8 +20,6 @@ struct Record {
   Level level = Level::Info;
   std::string target;
   std::string message;
-  std::string file;
-  unsigned line = 0;
 };
 
 using Output = std::function<void(const Record&)>;

@@ -29,6 +29,8 @@ class Database {
   // settings.cpp: small remembered texts
   /// Nothing when the key was never written.
   Result<std::optional<std::string>> get_setting(std::string_view key);
+  /// For readers to whom a key that is absent or can't be read means the same.
+  std::string setting_or(std::string_view key, std::string_view otherwise);
   Result<> set_setting(std::string_view key, std::string_view value);
   Result<std::map<std::string, std::string>> get_all_settings();
 
