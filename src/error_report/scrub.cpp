@@ -50,18 +50,20 @@ std::optional<std::string> without_numbered_token(std::string_view word) {
   return std::nullopt;
 }
 
-/// Hides the value of the first of these parameters that the word holds.
-std::string without_secret_parameter(std::string_view word) {
+/// Hides the values of parameters such as "password=".
+std::string without_secret_parameters(std::string_view word) {
+  constexpr std::string_view kKeys[] = {"password", "passwd", "secret", "token", "api_key", "apikey", "api-key", "code"};
   const std::string lowered = text::ascii_lower(word);
-  for (const std::string_view key :
-       {"password=", "passwd=", "secret=", "token=", "api_key=", "apikey=", "api-key=", "code="}) {
-    const std::size_t found = lowered.find(key);
-    if (found == std::string::npos) continue;
-    const std::size_t value = found + key.size();
-    const std::size_t end = std::min(word.find_first_of("'\"&", value), word.size());
-    return std::string(word.substr(0, value)).append("[removed]").append(word.substr(end));
+  std::string shown;
+  std::size_t done = 0;
+  for (std::size_t at = word.find('='); at != std::string_view::npos; at = word.find('=', std::max(at + 1, done))) {
+    const std::string_view before = std::string_view(lowered).substr(done, at - done);
+    const bool is_secret = std::any_of(std::begin(kKeys), std::end(kKeys), [&](auto key) { return before.ends_with(key); });
+    if (!is_secret) continue;
+    shown.append(word.substr(done, at + 1 - done)).append("[removed]");
+    done = std::min(word.find_first_of("'\"&", at + 1), word.size());
   }
-  return std::string(word);
+  return shown.append(word.substr(done));
 }
 
 std::string token_word(std::string_view word) {
@@ -71,7 +73,7 @@ std::string token_word(std::string_view word) {
     word.remove_prefix(end_of_run(word, at + kDeviceTokenPrefix.size(), is_letter_or_digit));
   }
   if (const auto hidden = without_numbered_token(word)) return shown + *hidden;
-  return shown + without_secret_parameter(word);
+  return shown + without_secret_parameters(word);
 }
 
 std::string without_secrets(std::string_view text) {

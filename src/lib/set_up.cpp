@@ -41,8 +41,10 @@ void start_logging(const std::string& identifier) {
                       .outputs = {[log = *log](const auto& record) { log->write(record); }, error_report::from_log}});
 }
 
-void start_problem_reports(const std::string& identifier) {
-  if (const auto folder = platform::data_folder(identifier); folder.ok()) error_report::init(*folder);
+void start_problem_reports(shell::App& app) {
+  // Without this thread, whoever reports a problem writes the file itself.
+  app.tasks().start("problem-file", error_report::save_in_background).ignore();
+  if (const auto folder = platform::data_folder(app.context().identifier); folder.ok()) error_report::init(*folder);
   const auto before = std::make_shared<PanicHook>();
   *before = set_panic_hook([before](const PanicInfo& info) {
     error_report::on_panic(info);
@@ -92,7 +94,7 @@ Result<> set_up(shell::App& app) {
   const std::string& identifier = app.context().identifier;
   if (auto page = notify::page_from_args(identifier, platform::arguments())) notify::remember_page(app, *page);
   start_logging(identifier);
-  start_problem_reports(identifier);
+  start_problem_reports(app);
   startup::begin(app, start_everything);
   return set_up_tray(app.desktop());
 }

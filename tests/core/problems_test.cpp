@@ -226,7 +226,7 @@ TEST_F(ProblemCapture, OwnErrorsAndToldWarningsBecomeProblems) {
            {logging::Level::Error, "app_lib::shield", "RANSOMWARE ALERT: x", ""},
            {logging::Level::Error, "sqlite", "x", ""},
        }) {
-    error_report::from_log({level, target, text, "", 0});
+    error_report::from_log({level, target, text});
     std::string seen;
     for (const Problem& problem : taken()) {
       seen = *record::to_json(problem.level).as<std::string>() + " " + problem.kind + " " +

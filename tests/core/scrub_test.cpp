@@ -29,7 +29,7 @@ TEST(Scrub, HidesSecrets) {
       {"|" + kTwentyCharacters + " 12|" + kTwentyCharacters.substr(1),
        "|" + kTwentyCharacters + " 12|" + kTwentyCharacters.substr(1)},
       {"{'API_Key=abc','code=1'}", "{'API_Key=[removed]','code=1'}"},
-      {"token=a&password=b&x=1", "token=a&password=[removed]&x=1"},
+      {"token=a&password=b&x=1", "token=[removed]&password=[removed]&x=1"},
   });
 }
 
