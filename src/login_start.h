@@ -17,8 +17,8 @@ Result<> disable(const shell::App& app);
 /// Whether one of the arguments is exactly "--minimized": the system started the program, not a person.
 bool started_at_login(const std::vector<std::string>& arguments = platform::arguments());
 
-/// Switches start at login on by itself, once in the program's life on this computer. A failure is logged, and the next
-/// start tries again.
+/// Switches start at login on by itself, once in the program's life on this computer. A failure is logged,
+/// and the next start tries again.
 void enable_once(const shell::App& app, db::Database& store);
 
 }  // namespace login_start

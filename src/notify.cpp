@@ -30,7 +30,8 @@ std::optional<std::string> allowed_page(std::string_view request) {
   return known || threat ? std::optional<std::string>(request) : std::nullopt;
 }
 
-std::optional<std::string> page_from_args(std::string_view identifier, const std::vector<std::string>& arguments) {
+std::optional<std::string> page_from_args(std::string_view identifier,
+                                          const std::vector<std::string>& arguments) {
   const std::string prefix = std::string(identifier) + ":open";
   for (const std::string_view argument : arguments) {
     if (!text::same_ignoring_case(argument.substr(0, prefix.size()), prefix)) continue;
@@ -57,10 +58,10 @@ void show_at(shell::App& app, const std::string& title, const std::string& body,
 
 void add_commands(shell::Commands& commands) {
   commands.add("take_pending_page", [](Service<PendingPage> pending) { return take_pending_page(*pending); });
-  commands.add("show_notification", [](shell::App& app, Arg<"title", std::string> title, Arg<"body", std::string> body,
-                                       Arg<"page", std::optional<std::string>> page) {
-    show_at(app, title, body, page->value_or(""));
-  });
+  commands.add(
+      "show_notification",
+      [](shell::App& app, Arg<"title", std::string> title, Arg<"body", std::string> body,
+         Arg<"page", std::optional<std::string>> page) { show_at(app, title, body, page->value_or("")); });
 }
 
 }  // namespace notify

@@ -21,9 +21,10 @@ std::vector<std::filesystem::path> blocked_folders(const std::vector<std::filesy
 
 Result<> open_mac_settings(const std::string& pane) {
   using platform::SettingsPane;
-  static const std::map<std::string, SettingsPane> kPanes = {{"firewall", SettingsPane::Firewall},
-                                                             {"full_disk_access", SettingsPane::FullDiskAccess},
-                                                             {"files_and_folders", SettingsPane::FilesAndFolders}};
+  static const std::map<std::string, SettingsPane> kPanes = {
+      {"firewall", SettingsPane::Firewall},
+      {"full_disk_access", SettingsPane::FullDiskAccess},
+      {"files_and_folders", SettingsPane::FilesAndFolders}};
   const auto known = kPanes.find(pane);
   if (known == kPanes.end()) return error::config("No such settings page.");
   const Result<> opened = platform::open_settings(known->second);
@@ -33,8 +34,9 @@ Result<> open_mac_settings(const std::string& pane) {
 
 void add_commands(shell::Commands& commands) {
   // The pages speak as the macOS edition, whatever the machine.
-  commands.add_immediate("platform_info",
-                         [] { return std::map<std::string, std::string>{{"arch", "x86_64"}, {"os", "macos"}}; });
+  commands.add_immediate("platform_info", [] {
+    return std::map<std::string, std::string>{{"arch", "x86_64"}, {"os", "macos"}};
+  });
   commands.add("open_mac_settings", [](Arg<"page", std::string> page) { return open_mac_settings(page); });
 }
 

@@ -44,13 +44,15 @@ Standing where_it_stands(shell::App& app) {
     return {.service_carries_the_work = true, .company_watches = says("enrolled") && !says("own")};
   }
   const auto store = app.find<db::Database>();
-  return {.service_carries_the_work = false, .company_watches = store != nullptr && fleet::company_watches(*store)};
+  return {.service_carries_the_work = false,
+          .company_watches = store != nullptr && fleet::company_watches(*store)};
 }
 
 std::string what_stops(Standing standing) {
   std::string text =
       standing.service_carries_the_work
-          ? "Ransomware Alert and Webcam Alert stop until Quelvane is opened again. Real-time protection, USB Guard and "
+          ? "Ransomware Alert and Webcam Alert stop until Quelvane is opened again. Real-time protection, "
+            "USB Guard and "
             "Process Monitor keep running in the background."
           : "Quelvane's protection stops until it is opened again, real-time protection included.";
   if (standing.company_watches) {

@@ -50,8 +50,9 @@ void show(shell::App& app) {
 }
 
 void add_commands(shell::Commands& commands) {
-  commands.add_immediate("startup_status",
-                         [](Service<Startup> startup) -> StartupStatus { return *startup->status.lock_anyway(); });
+  commands.add_immediate("startup_status", [](Service<Startup> startup) -> StartupStatus {
+    return *startup->status.lock_anyway();
+  });
   commands.add_immediate("startup_restart", [](shell::App& app) { app.restart(); });
 }
 

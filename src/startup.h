@@ -9,7 +9,8 @@
 #include "base/record.h"
 #include "shell/app.h"
 
-/// Runs the start of the services beside the event loop, remembers how it went, and shows the window the first time.
+/// Runs the start of the services beside the event loop, remembers how it went, and shows the window the
+/// first time.
 namespace startup {
 
 struct StartupStatus {

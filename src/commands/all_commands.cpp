@@ -26,7 +26,8 @@ shell::Commands all_commands() {
   shell::Commands commands = built_commands();
   for (const std::string_view name : command_names()) {
     if (commands.find(std::string(name)) != nullptr) continue;
-    commands.add(std::string(name), []() -> Result<> { return error::config("This is not in Quelvane yet."); });
+    commands.add(std::string(name),
+                 []() -> Result<> { return error::config("This is not in Quelvane yet."); });
   }
   return commands;
 }

@@ -14,7 +14,8 @@ namespace commands {
 namespace {
 
 /// Secrets that pages may neither see nor change.
-constexpr std::array<std::string_view, 3> kProtected = {"auth_token", "fleet_device_token", "fleet_device_token_sealed"};
+constexpr std::array<std::string_view, 3> kProtected = {"auth_token", "fleet_device_token",
+                                                        "fleet_device_token_sealed"};
 
 Result<std::map<std::string, std::string>> get_settings(db::Database& store) {
   auto settings = TRY(store.get_all_settings());
@@ -49,14 +50,16 @@ Result<T> in_plain_words(Result<T> result) {
 
 void add_settings_commands(shell::Commands& commands) {
   commands.add("get_settings", [](Service<db::Database> store) { return get_settings(*store); });
-  commands.add("set_setting", [](Service<db::Database> store, Arg<"key", std::string> key,
-                                 Arg<"value", std::string> value) { return set_setting(*store, key, value); });
+  commands.add("set_setting",
+               [](Service<db::Database> store, Arg<"key", std::string> key, Arg<"value", std::string> value) {
+                 return set_setting(*store, key, value);
+               });
   commands.add("set_gaming_mode",
                [](Service<state::AppState> state, Service<db::Database> store,
-                  Service<protection_service::ServiceLink> link, Arg<"enabled", bool> enabled) {
-                 return set_gaming_mode(*state, *store, *link, enabled);
-               });
-  commands.add("get_autostart_enabled", [](shell::App& app) { return in_plain_words(login_start::is_enabled(app)); });
+                  Service<protection_service::ServiceLink> link,
+                  Arg<"enabled", bool> enabled) { return set_gaming_mode(*state, *store, *link, enabled); });
+  commands.add("get_autostart_enabled",
+               [](shell::App& app) { return in_plain_words(login_start::is_enabled(app)); });
   commands.add("set_autostart_enabled", [](shell::App& app, Arg<"enabled", bool> enabled) -> Result<> {
     TRY(in_plain_words(enabled ? login_start::enable(app) : login_start::disable(app)));
     logging::info("Autostart set to {}", *enabled);

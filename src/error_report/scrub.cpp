@@ -1,8 +1,7 @@
 #include "error_report/scrub.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <optional>
 #include <span>
 #include <vector>
@@ -52,13 +51,16 @@ std::optional<std::string> without_numbered_token(std::string_view word) {
 
 /// Hides the values of parameters such as "password=".
 std::string without_secret_parameters(std::string_view word) {
-  constexpr std::string_view kKeys[] = {"password", "passwd", "secret", "token", "api_key", "apikey", "api-key", "code"};
+  constexpr std::string_view kKeys[] = {"password", "passwd", "secret",  "token",
+                                        "api_key",  "apikey", "api-key", "code"};
   const std::string lowered = text::ascii_lower(word);
   std::string shown;
   std::size_t done = 0;
-  for (std::size_t at = word.find('='); at != std::string_view::npos; at = word.find('=', std::max(at + 1, done))) {
+  for (std::size_t at = word.find('='); at != std::string_view::npos;
+       at = word.find('=', std::max(at + 1, done))) {
     const std::string_view before = std::string_view(lowered).substr(done, at - done);
-    const bool is_secret = std::any_of(std::begin(kKeys), std::end(kKeys), [&](auto key) { return before.ends_with(key); });
+    const bool is_secret =
+        std::any_of(std::begin(kKeys), std::end(kKeys), [&](auto key) { return before.ends_with(key); });
     if (!is_secret) continue;
     shown.append(word.substr(done, at + 1 - done)).append("[removed]");
     done = std::min(word.find_first_of("'\"&", at + 1), word.size());
@@ -214,8 +216,8 @@ std::vector<std::string_view> components(std::string_view path) {
   return parts;
 }
 
-/// What a path shows of its parts below somebody's home: the first folder and the extension. A home itself has
-/// no extension, since its name may be "anna.smith".
+/// What a path shows of its parts below somebody's home: the first folder and the extension. A home itself
+/// has no extension, since its name may be "anna.smith".
 std::string shown_below_home(std::string_view path, std::span<const std::string_view> parts, char slash) {
   std::string shown;
   if (parts.size() > 1) (shown += slash) += parts.front();

@@ -22,12 +22,15 @@ shell::Context build_context(shell::Assets pages) {
                     .background = {10, 14, 26}};
   context.tray = {.id = "main-tray", .tooltip = "Quelvane"};
   context.page_policy =
-      "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; font-src "
-      "'self'; connect-src 'self' ipc: http://ipc.localhost; object-src 'none'; base-uri 'self'; frame-src 'none'; "
+      "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; "
+      "font-src "
+      "'self'; connect-src 'self' ipc: http://ipc.localhost; object-src 'none'; base-uri 'self'; frame-src "
+      "'none'; "
       "frame-ancestors 'none'; form-action 'none'";
-  context.updater = {.endpoints = {std::string(kServiceUrl) + "/api/v1/desktop/update/{{target}}/{{arch}}/"
-                                                              "{{current_version}}?bundle_type={{bundle_type}}"},
-                     .public_key = kUpdatePublicKey};
+  context.updater = {
+      .endpoints = {std::string(kServiceUrl) + "/api/v1/desktop/update/{{target}}/{{arch}}/"
+                                               "{{current_version}}?bundle_type={{bundle_type}}"},
+      .public_key = kUpdatePublicKey};
   context.authority = page_permissions(context.window.label);
   context.assets = std::move(pages);
   return context;

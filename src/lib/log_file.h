@@ -10,8 +10,8 @@
 
 namespace lib {
 
-/// The program's log: one record a line, at most 1,000,000 bytes. A record that would go beyond them begins a new file
-/// in the old one's place.
+/// The program's log: one record a line, at most 1,000,000 bytes. A record that would go beyond them begins a
+/// new file in the old one's place.
 class LogFile {
  public:
   /// Creates the folder and the file where they are missing.

@@ -15,8 +15,8 @@ struct Parts {
   std::function<void(shell::Commands&)> add_commands = {};
 };
 
-/// The whole life of a process, on its main thread: a service role when the arguments ask for one, otherwise the desktop
-/// application. Returns the exit code.
+/// The whole life of a process, on its main thread: a service role when the arguments ask for one, otherwise
+/// the desktop application. Returns the exit code.
 int run(Parts parts);
 
 }  // namespace lib

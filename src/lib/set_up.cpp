@@ -1,8 +1,7 @@
 #include "lib/set_up.h"
 
-#include <fmt/format.h>
-
 #include <cmath>
+#include <fmt/format.h>
 
 #include "base/logging.h"
 #include "base/panic.h"
@@ -36,15 +35,17 @@ void start_logging(const std::string& identifier) {
     fmt::print(stderr, "The log could not be opened: {}\n", log.error().message);
     return;
   }
-  logging::configure({.most_verbose = logging::Level::Warn,
-                      .filter = is_logged,
-                      .outputs = {[log = *log](const auto& record) { log->write(record); }, error_report::from_log}});
+  logging::configure(
+      {.most_verbose = logging::Level::Warn,
+       .filter = is_logged,
+       .outputs = {[log = *log](const auto& record) { log->write(record); }, error_report::from_log}});
 }
 
 void start_problem_reports(shell::App& app) {
   // Without this thread, whoever reports a problem writes the file itself.
   app.tasks().start("problem-file", error_report::save_in_background).ignore();
-  if (const auto folder = platform::data_folder(app.context().identifier); folder.ok()) error_report::init(*folder);
+  if (const auto folder = platform::data_folder(app.context().identifier); folder.ok())
+    error_report::init(*folder);
   const auto before = std::make_shared<PanicHook>();
   *before = set_panic_hook([before](const PanicInfo& info) {
     error_report::on_panic(info);
@@ -92,7 +93,8 @@ void on_tray_click(shell::App& app, shell::MouseButton button) {
 
 Result<> set_up(shell::App& app) {
   const std::string& identifier = app.context().identifier;
-  if (auto page = notify::page_from_args(identifier, platform::arguments())) notify::remember_page(app, *page);
+  if (auto page = notify::page_from_args(identifier, platform::arguments()))
+    notify::remember_page(app, *page);
   start_logging(identifier);
   start_problem_reports(app);
   startup::begin(app, start_everything);

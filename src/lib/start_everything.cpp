@@ -38,7 +38,8 @@ Result<> recall_module_switches(shell::App& app) {
   state::ProtectionState& protection = **held;
   protection.real_time_enabled = false;
   for (state::ModuleState& module : protection.modules) {
-    module.enabled = store->setting_or("module." + module.id + ".enabled", module.enabled ? "" : "false") != "false";
+    module.enabled =
+        store->setting_or("module." + module.id + ".enabled", module.enabled ? "" : "false") != "false";
     if (module.id == "realtime") protection.real_time_enabled = module.enabled;
   }
   return {};

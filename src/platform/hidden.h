@@ -19,9 +19,9 @@ struct Output {
   std::string standard_output;
 };
 
-/// Runs the program without input and returns what it wrote, byte for byte, whatever its exit status. Nothing when it
-/// can't be started, takes longer than `limit` or writes more than 64 MiB; it is then killed with all that it started.
-/// Waits that long, so never on the main thread.
+/// Runs the program without input and returns what it wrote, byte for byte, whatever its exit status. Nothing
+/// when it can't be started, takes longer than `limit` or writes more than 64 MiB; it is then killed with all
+/// that it started. Waits that long, so never on the main thread.
 std::optional<Output> output_within(const Command& command, std::chrono::nanoseconds limit);
 
 }  // namespace hidden

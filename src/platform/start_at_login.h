@@ -7,7 +7,8 @@
 
 namespace platform {
 
-/// What the system starts when the user logs in. The registration belongs to the system: the person can remove it there.
+/// What the system starts when the user logs in. The registration belongs to the system: the person can
+/// remove it there.
 struct LoginItem {
   std::string identifier;
   std::string name;

@@ -1,9 +1,8 @@
 #include "protection_service/console.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cctype>
+#include <fmt/format.h>
 
 #include "base/text.h"
 
@@ -30,7 +29,8 @@ Json in_ascending_order(const Json& json) {
   const auto* members = json.as<Json::Object>();
   if (members == nullptr) return json;
   Json::Object ordered;
-  for (const JsonMember& member : *members) ordered.push_back({member.name, in_ascending_order(member.value)});
+  for (const JsonMember& member : *members)
+    ordered.push_back({member.name, in_ascending_order(member.value)});
   std::sort(ordered.begin(), ordered.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
   return ordered;
 }
@@ -72,16 +72,19 @@ int approve(Ipc& ipc, const std::optional<std::string>& digest) {
   return reply.ok() && std::holds_alternative<Done>(*reply) ? kDone : kNotDone;
 }
 
-int network_cutoff(Ipc& ipc, const std::optional<std::string>& choice, const std::optional<std::string>& code) {
+int network_cutoff(Ipc& ipc, const std::optional<std::string>& choice,
+                   const std::optional<std::string>& code) {
   if (!choice || choice == "status") return send_and_print(ipc, {"network_cutoff"}, {"Not done"});
   if (choice == "uninstall") return kDone;
   if (choice == "release" && code) {
     return send_and_print(ipc, {"network_cutoff_release", {{"code", *code}}}, {"Not done", false});
   }
   if (choice == "release") {
-    fmt::print("Give the release code your administrator read you: --network-cutoff release B3ZN-6YHF-2GLC\n");
+    fmt::print(
+        "Give the release code your administrator read you: --network-cutoff release B3ZN-6YHF-2GLC\n");
   } else {
-    fmt::print("Not a choice: {}. Use --network-cutoff status, or --network-cutoff release <code>.\n", *choice);
+    fmt::print("Not a choice: {}. Use --network-cutoff status, or --network-cutoff release <code>.\n",
+               *choice);
   }
   return kWrongCommandLine;
 }
@@ -92,7 +95,8 @@ int web_protection(Ipc& ipc, const std::optional<std::string>& mode) {
     fmt::print("Not a mode: {}. Use --web-protection on, test, off or status.\n", *mode);
     return kWrongCommandLine;
   }
-  return send_and_print(ipc, {"web_protection", {{"mode", only_reads ? Json() : Json(*mode)}}}, {"Not switched"});
+  return send_and_print(ipc, {"web_protection", {{"mode", only_reads ? Json() : Json(*mode)}}},
+                        {"Not switched"});
 }
 
 }  // namespace

@@ -13,7 +13,8 @@ bool ServiceLink::delegated() {
 void ServiceLink::refresh() {
   if (!wanted_) return;
   std::optional<Status> status;
-  if (const Result<Reply> reply = ipc_->ask({"status"}); reply.ok() && std::holds_alternative<Status>(*reply)) {
+  if (const Result<Reply> reply = ipc_->ask({"status"});
+      reply.ok() && std::holds_alternative<Status>(*reply)) {
     status = std::get<Status>(*reply);
   }
   *status_.lock_anyway() = std::move(status);
@@ -25,8 +26,9 @@ Result<Json> ServiceLink::exchange(const Request& request) {
   if (exchange.approval_failed) return exchange.reply.error();
   if (!exchange.reply.ok()) {
     const std::string& why = exchange.reply.error().message;
-    auto problem = error_report::Problem::make(error_report::Level::Error, "service_no_answer",
-                                               "The protection service did not answer " + request.op + ": " + why);
+    auto problem =
+        error_report::Problem::make(error_report::Level::Error, "service_no_answer",
+                                    "The protection service did not answer " + request.op + ": " + why);
     error_report::record_problem(problem.with("request", request.op));
     return error::config("The protection service did not answer: " + why);
   }

@@ -8,8 +8,9 @@
 
 namespace protection_service {
 
-/// The application's one link to the protection service. A feature that the service can serve asks delegated() first:
-/// when it is true the work goes to the service through call(), otherwise the application does it itself.
+/// The application's one link to the protection service. A feature that the service can serve asks
+/// delegated() first: when it is true the work goes to the service through call(), otherwise the application
+/// does it itself.
 class ServiceLink {
  public:
   /// A link that is not wanted never delegates and never asks for the status.
@@ -21,8 +22,8 @@ class ServiceLink {
   /// Asks the service for its status and keeps the answer. Waits for the service.
   void refresh();
 
-  /// Sends one request and reads the reply as a T; `void` needs no data. Waits for the service, so never on the main
-  /// thread. Fails with kind Config and a sentence for the person.
+  /// Sends one request and reads the reply as a T; `void` needs no data. Waits for the service, so never on
+  /// the main thread. Fails with kind Config and a sentence for the person.
   template <class T = void>
   Result<T> call(const Request& request) {
     const Json data = TRY(exchange(request));

@@ -7,7 +7,8 @@
 
 namespace protection_service {
 
-/// The way to the service. Calls wait for it, so never on the main thread; a failure means that no service answered.
+/// The way to the service. Calls wait for it, so never on the main thread; a failure means that no service
+/// answered.
 class Ipc {
  public:
   virtual ~Ipc() = default;
@@ -26,8 +27,8 @@ class NoService : public Ipc {
   static AppError none() { return error::config("no protection service on this system yet"); }
 };
 
-/// Asks; when the service wants an administrator's approval, gets it and asks once more. `approval_failed` tells a failed
-/// approval from a service that did not answer.
+/// Asks; when the service wants an administrator's approval, gets it and asks once more. `approval_failed`
+/// tells a failed approval from a service that did not answer.
 struct Exchange {
   Result<Reply> reply;
   bool approval_failed = false;

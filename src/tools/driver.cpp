@@ -1,10 +1,10 @@
-// The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the answer to a
-// dialog, what leaves on standard output is an answer or what a person would have seen. It ends at the end of input.
-#include <poll.h>
-#include <unistd.h>
-
+// The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the
+// answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It ends
+// at the end of input.
 #include <iostream>
 #include <mutex>
+#include <poll.h>
+#include <unistd.h>
 
 #include "base/clock.h"
 #include "lib/run.h"
@@ -55,12 +55,13 @@ class DriverDesktop : public shell::WindowlessDesktop {
     const Json* command = line->find("command");
     const Json* arguments = line->find("args");
     const Json id = line->find("id") != nullptr ? *line->find("id") : Json();
-    app.invoke({.command = command != nullptr && command->as<std::string>() ? *command->as<std::string>() : "",
-                .arguments = arguments != nullptr ? *arguments : Json(Json::Object())},
-               [id](Result<Json> answer) {
-                 write_line(answer.ok() ? Json::Object{{"id", id}, {"ok", *answer}}
-                                        : Json::Object{{"id", id}, {"error", answer.error().for_person()}});
-               });
+    app.invoke(
+        {.command = command != nullptr && command->as<std::string>() ? *command->as<std::string>() : "",
+         .arguments = arguments != nullptr ? *arguments : Json(Json::Object())},
+        [id](Result<Json> answer) {
+          write_line(answer.ok() ? Json::Object{{"id", id}, {"ok", *answer}}
+                                 : Json::Object{{"id", id}, {"error", answer.error().for_person()}});
+        });
   }
 
   static void tell_start(shell::App& app, const std::stop_token& stop) {
@@ -83,5 +84,6 @@ void add_wait(shell::Commands& commands) {
 }  // namespace
 
 int main() {
-  return lib::run({.make_desktop = [] { return std::make_unique<DriverDesktop>(); }, .add_commands = add_wait});
+  return lib::run(
+      {.make_desktop = [] { return std::make_unique<DriverDesktop>(); }, .add_commands = add_wait});
 }

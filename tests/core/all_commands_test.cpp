@@ -1,7 +1,6 @@
 #include "commands/all_commands.h"
 
 #include <gtest/gtest.h>
-
 #include <iostream>
 
 namespace {

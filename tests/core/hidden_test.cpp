@@ -1,9 +1,7 @@
 #include "platform/hidden.h"
 
 #include <gtest/gtest.h>
-
 #include <sys/wait.h>
-
 #include <thread>
 
 #include "private_folder.h"

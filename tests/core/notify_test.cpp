@@ -27,7 +27,8 @@ TEST(PageFromArguments, TheFirstAllowedRequestCounts) {
   const auto page = [](std::vector<std::string> arguments) {
     return notify::page_from_args("quelvane.desktop", arguments).value_or("none");
   };
-  EXPECT_EQ(page({"/usr/bin/quelvane", "quelvane.desktop:open/usage", "QUELVANE.Desktop:OPEN/privacy"}), "/privacy");
+  EXPECT_EQ(page({"/usr/bin/quelvane", "quelvane.desktop:open/usage", "QUELVANE.Desktop:OPEN/privacy"}),
+            "/privacy");
   EXPECT_EQ(page({"quelvane.desktop:open"}), "/");
   EXPECT_EQ(page({"quelvane.desktop://open/scan", "quelvane", "/scan"}), "none");
 }

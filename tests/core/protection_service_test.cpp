@@ -1,7 +1,6 @@
+#include <deque>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <deque>
 
 #include "protection_service/console.h"
 #include "protection_service/link.h"
@@ -21,7 +20,9 @@ class ScriptedService : public Ipc {
     replies_.pop_front();
     return reply;
   }
-  Result<> approve_as_admin(const Request&) override { return std::exchange(approval, error::config("asked twice")); }
+  Result<> approve_as_admin(const Request&) override {
+    return std::exchange(approval, error::config("asked twice"));
+  }
 
   std::string asked;
   Result<> approval;
@@ -93,7 +94,8 @@ TEST(ConsoleSwitches, WithoutAServiceAndWithWrongWords) {
     std::vector<std::string> arguments = expected.arguments;
     arguments.insert(arguments.begin(), "quelvane");
     testing::internal::CaptureStdout();
-    EXPECT_EQ(run_if_asked(arguments, no_service).value_or(-1), expected.status) << testing::PrintToString(arguments);
+    EXPECT_EQ(run_if_asked(arguments, no_service).value_or(-1), expected.status)
+        << testing::PrintToString(arguments);
     EXPECT_EQ(testing::internal::GetCapturedStdout(), expected.printed);
   }
 }
@@ -106,13 +108,16 @@ TEST(ServiceLink, TellsWhatTheServiceAnswered) {
   };
   EXPECT_EQ(call({Reply(Data{json::parse(R"(["a"])").value()})}), R"({ "a" })");
   EXPECT_EQ(call({Reply(Refused{"Not now."})}), "Not now.");
-  EXPECT_EQ(call({Reply(Done{})}), "The protection service's answer could not be read: expected a list, found null");
+  EXPECT_EQ(call({Reply(Done{})}),
+            "The protection service's answer could not be read: expected a list, found null");
   EXPECT_EQ(call({Reply(NeedsAdmin{"1"}), Reply(NeedsAdmin{"2"})}), "2");
   EXPECT_EQ(call({error::config("gone")}), "The protection service did not answer: gone");
 }
 
 TEST(ServiceLink, DelegatesOnlyWhileItIsWantedAndTheServiceAnswers) {
-  ServiceLink link(std::make_unique<ScriptedService>(std::deque<Result<Reply>>{Reply(Status{}), error::config("x")}), true);
+  ServiceLink link(
+      std::make_unique<ScriptedService>(std::deque<Result<Reply>>{Reply(Status{}), error::config("x")}),
+      true);
   EXPECT_FALSE(link.delegated());
   link.refresh();
   EXPECT_TRUE(link.delegated());

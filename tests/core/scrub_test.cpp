@@ -28,7 +28,7 @@ TEST(Scrub, HidesSecrets) {
       {"a12|" + kTwentyCharacters + "-|x", "a[token]-|x"},
       {"|" + kTwentyCharacters + " 12|" + kTwentyCharacters.substr(1),
        "|" + kTwentyCharacters + " 12|" + kTwentyCharacters.substr(1)},
-      {"{'API_Key=abc','code=1'}", "{'API_Key=[removed]','code=1'}"},
+      {"{'API_Key=abc','code=1'}", "{'API_Key=[removed]','code=[removed]'}"},
       {"token=a&password=b&x=1", "token=[removed]&password=[removed]&x=1"},
   });
 }

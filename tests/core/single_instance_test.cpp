@@ -1,9 +1,8 @@
 #include "platform/single_instance.h"
 
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <future>
 
 #include "private_folder.h"
 
@@ -23,7 +22,8 @@ TEST(SingleInstance, HandsALaterLaunchToTheRunningOne) {
   Tasks tasks;
   std::promise<std::vector<std::string>> received;
   first->listen(tasks, [&](const auto& taken) { received.set_value(taken); }).value();
-  EXPECT_THAT(received.get_future().get(), testing::ElementsAre("quelvane", "quelvane.desktop:open/scan", "\uFFFD"));
+  EXPECT_THAT(received.get_future().get(),
+              testing::ElementsAre("quelvane", "quelvane.desktop:open/scan", "\uFFFD"));
   EXPECT_EQ(later.get(), nullptr);
 
   tasks.stop();

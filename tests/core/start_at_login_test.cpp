@@ -1,9 +1,8 @@
 #include "platform/start_at_login.h"
 
+#include <cstdlib>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <cstdlib>
 
 #include "base/files.h"
 #include "private_folder.h"

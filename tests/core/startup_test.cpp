@@ -12,7 +12,9 @@ namespace {
 /// What the start tells the pages and the window when its work ends so.
 std::string after_start(startup::Work work) {
   std::string shown;
-  shell::App app({}, {}, {}, std::make_unique<shell::WindowlessDesktop>([&](const Json& json) { shown += json::write(json); }));
+  shell::App app({}, {}, {}, std::make_unique<shell::WindowlessDesktop>([&](const Json& json) {
+                   shown += json::write(json);
+                 }));
   app.place(std::make_shared<startup::Startup>());
   startup::begin(app, std::move(work));
   const auto startup = app.find<startup::Startup>();
@@ -38,10 +40,12 @@ TEST(Startup, TellsHowItWentAndShowsOnlyAFailure) {
 
 TEST(Quitting, SaysWhatStops) {
   EXPECT_EQ(quit::what_stops({.service_carries_the_work = false, .company_watches = true}),
-            "Quelvane's protection stops until it is opened again, real-time protection included. Your company's console "
+            "Quelvane's protection stops until it is opened again, real-time protection included. Your "
+            "company's console "
             "will not hear from this computer until then.");
   EXPECT_EQ(quit::what_stops({.service_carries_the_work = true, .company_watches = false}),
-            "Ransomware Alert and Webcam Alert stop until Quelvane is opened again. Real-time protection, USB Guard and "
+            "Ransomware Alert and Webcam Alert stop until Quelvane is opened again. Real-time protection, "
+            "USB Guard and "
             "Process Monitor keep running in the background.");
 }
 

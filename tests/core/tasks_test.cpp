@@ -1,7 +1,6 @@
 #include "base/tasks.h"
 
 #include <gtest/gtest.h>
-
 #include <latch>
 
 #include "base/clock.h"

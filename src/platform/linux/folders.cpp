@@ -1,9 +1,8 @@
 #include "platform/folders.h"
 
+#include <cstdlib>
 #include <pwd.h>
 #include <unistd.h>
-
-#include <cstdlib>
 
 #include "platform/linux/user_folders.h"
 
@@ -12,7 +11,8 @@ namespace platform {
 namespace {
 
 Result<std::filesystem::path> home() {
-  if (const char* named = std::getenv("HOME"); named != nullptr && named[0] == '/') return std::filesystem::path(named);
+  if (const char* named = std::getenv("HOME"); named != nullptr && named[0] == '/')
+    return std::filesystem::path(named);
   const passwd* user = getpwuid(getuid());
   if (user == nullptr || user->pw_dir == nullptr) return error::config("this user has no home folder");
   return std::filesystem::path(user->pw_dir);
@@ -21,7 +21,8 @@ Result<std::filesystem::path> home() {
 }  // namespace
 
 Result<std::filesystem::path> user_folder(const char* variable, const char* below_home) {
-  if (const char* named = std::getenv(variable); named != nullptr && named[0] == '/') return std::filesystem::path(named);
+  if (const char* named = std::getenv(variable); named != nullptr && named[0] == '/')
+    return std::filesystem::path(named);
   return TRY(home()) / below_home;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/hidden.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <poll.h>
 #include <signal.h>
@@ -7,8 +8,6 @@
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-#include <algorithm>
 
 #include "base/files.h"
 
@@ -71,7 +70,8 @@ std::optional<Output> output_within(const Command& command, std::chrono::nanosec
   pollfd events[] = {{process.number(), POLLIN, 0}, {reading.number(), POLLIN, 0}};
   while (read_available(reading.number(), output.standard_output)) {
     if (::waitpid(*child, &output.exit_status, WNOHANG) == *child) {
-      // What the program wrote lies in the pipe by now. A descendant may keep the pipe open: nobody waits for it.
+      // What the program wrote lies in the pipe by now. A descendant may keep the pipe open: nobody waits for
+      // it.
       if (!read_available(reading.number(), output.standard_output)) return std::nullopt;
       return output;
     }

@@ -1,10 +1,9 @@
 #include "platform/program.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-#include <cerrno>
 
 #include "base/files.h"
 
@@ -40,8 +39,8 @@ Result<> launch(const std::string& program, const std::vector<std::string>& argu
   if (::pipe2(ends, O_CLOEXEC) != 0) return error::io(errno);
   const OpenFile reading(ends[0]);
   OpenFile writing(ends[1]);
-  // The program becomes a grandchild, so that the system and not we must wait for its end. Between fork and exec only
-  // plain system calls are safe.
+  // The program becomes a grandchild, so that the system and not we must wait for its end. Between fork and
+  // exec only plain system calls are safe.
   const pid_t child = ::fork();
   if (child < 0) return error::io(errno);
   if (child == 0) {

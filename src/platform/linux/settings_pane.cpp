@@ -6,7 +6,8 @@ namespace platform {
 
 Result<> open_settings(SettingsPane pane) {
   // Desktops have no pane for a firewall or for folders; these come nearest.
-  const Result<> gnome = launch("gnome-control-center", {pane == SettingsPane::Firewall ? "network" : "privacy"});
+  const Result<> gnome =
+      launch("gnome-control-center", {pane == SettingsPane::Firewall ? "network" : "privacy"});
   return gnome.ok() ? gnome : launch("systemsettings", {});
 }
 

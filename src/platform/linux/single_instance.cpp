@@ -1,16 +1,15 @@
 #include "platform/single_instance.h"
 
+#include <cerrno>
+#include <chrono>
+#include <cstring>
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/un.h>
-#include <unistd.h>
-
-#include <cerrno>
-#include <chrono>
-#include <cstring>
 #include <thread>
+#include <unistd.h>
 
 #include "base/logging.h"
 #include "base/record.h"
@@ -27,8 +26,8 @@ constexpr std::string_view kTaken = "taken";
 
 OpenFile new_socket() { return OpenFile(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)); }
 
-/// Calls bind or connect with the socket's path. A path may be longer than the system's record of it, so it is reached
-/// through the open folder.
+/// Calls bind or connect with the socket's path. A path may be longer than the system's record of it, so it
+/// is reached through the open folder.
 template <class Call>
 bool with_address(const std::filesystem::path& folder, Call call) {
   const OpenFile opened(::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
@@ -71,7 +70,9 @@ bool send(const OpenFile& socket, std::string_view message) {
 bool hand_over(const std::filesystem::path& folder, const std::vector<std::string>& arguments) {
   const OpenFile socket = new_socket();
   set_patience(socket);
-  const auto connect = [&](const sockaddr* address, socklen_t size) { return ::connect(socket.number(), address, size); };
+  const auto connect = [&](const sockaddr* address, socklen_t size) {
+    return ::connect(socket.number(), address, size);
+  };
   return with_address(folder, connect) && send(socket, record::write(arguments)) && receive(socket) == kTaken;
 }
 
@@ -98,13 +99,16 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   const auto deadline = std::chrono::steady_clock::now() + kPatience;
   while (::flock(lock.number(), LOCK_EX | LOCK_NB) != 0) {
     if (hand_over(folder, arguments)) return std::unique_ptr<SingleInstance>();
-    if (std::chrono::steady_clock::now() > deadline) return error::config("Quelvane is running but does not answer.");
+    if (std::chrono::steady_clock::now() > deadline)
+      return error::config("Quelvane is running but does not answer.");
     std::this_thread::sleep_for(50ms);
   }
 
   OpenFile socket = new_socket();
   ::unlink((folder / "instance.socket").c_str());
-  const auto bind = [&](const sockaddr* address, socklen_t size) { return ::bind(socket.number(), address, size); };
+  const auto bind = [&](const sockaddr* address, socklen_t size) {
+    return ::bind(socket.number(), address, size);
+  };
   if (!with_address(folder, bind) || ::listen(socket.number(), 16) != 0) return error::io(errno);
   return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), std::move(socket)));
 }

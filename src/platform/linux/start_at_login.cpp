@@ -45,8 +45,9 @@ Result<> start_at_login(const LoginItem& item) {
   std::error_code failure;
   std::filesystem::create_directories(file.parent_path(), failure);
   if (failure) return error::io(failure.value());
-  return files::replace(file, fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} {}\n", item.name,
-                                          exec_argument(TRY(program_file()).string()), item.argument));
+  return files::replace(file,
+                        fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} {}\n", item.name,
+                                    exec_argument(TRY(program_file()).string()), item.argument));
 }
 
 Result<> stop_starting_at_login(const LoginItem& item) {
