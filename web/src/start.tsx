@@ -21,13 +21,14 @@ declare global {
 
 /** Waits for the services, then draws the window in place of the splash. */
 export async function start() {
+  const firstPage = loadPage("/").catch(() => {});
   const failed = await servicesStarted();
   if (failed !== null) {
     window.__splash.fail(failed);
     return;
   }
   await Promise.race([
-    Promise.allSettled([loadPage("/"), settings.fetch().then(applyTheme)]),
+    Promise.allSettled([firstPage, settings.fetch().then(applyTheme)]),
     sleep(LONGEST_PREPARATION_MS),
   ]);
   await platform.ask();

@@ -25,7 +25,7 @@ export function TitleBar() {
   return (
     <header className={ownButtons ? "titlebar own-buttons" : "titlebar"} {...dragArea}>
       <div className="brand">
-        <img src="/logo.png" alt="Quelvane" />
+        <img src="/logo.png" srcSet="/logo.svg" alt="Quelvane" />
         <b>QUELVANE</b>
         {version && <span className="quiet">v{version}</span>}
       </div>

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from "react";
+import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
 
 interface Props {
   /** "alertdialog" for a question that needs an answer. */
@@ -34,12 +34,15 @@ export function Dialog({ role = "dialog", labelledBy, describedBy, onDismiss, ch
     }
   }
 
+  function pressBeside(event: MouseEvent) {
+    if (event.target !== event.currentTarget) return;
+    // The page behind must not take the focus that is given back.
+    event.preventDefault();
+    onDismiss();
+  }
+
   return (
-    <div
-      className="scrim"
-      onKeyDown={press}
-      onClick={(event) => event.target === event.currentTarget && onDismiss()}
-    >
+    <div className="scrim" onKeyDown={press} onMouseDown={pressBeside}>
       <div
         className="dialog"
         ref={box}

@@ -75,7 +75,8 @@ function fromAnswer(answer: ProtectionStatus): Partial<ProtectionState> {
 /** How well the computer is protected. */
 export const protection = createStore(initial, ({ get, set }) => {
   const changes = new Changes();
-  let fetchFailed = false;
+  /** Whether `error` is about asking for the status. Only that one goes with the next answer, a few seconds later. */
+  let askingFailed = false;
 
   /** Lists and records keep their identity while their contents are the same: asking every few seconds draws nothing. */
   function apply(answer: ProtectionStatus) {
@@ -86,16 +87,17 @@ export const protection = createStore(initial, ({ get, set }) => {
   }
 
   async function fetch() {
-    if (!get().loaded) set({ isLoading: true });
+    const first = !get().loaded;
+    if (first) set({ isLoading: true });
     try {
       apply(await changes.ask(() => invoke("get_protection_status")));
-      // The error of a change stays until the next change: the status is asked every few seconds.
-      set(fetchFailed ? { isLoading: false, error: null } : { isLoading: false });
-      fetchFailed = false;
+      if (askingFailed) set({ error: null });
+      askingFailed = false;
     } catch (error) {
-      set({ isLoading: false, error: errorText(error) });
-      fetchFailed = true;
+      set({ error: errorText(error) });
+      askingFailed = true;
     }
+    if (first) set({ isLoading: false });
   }
 
   /** Shows a change at once, then has it made; takes it back when the core refuses it. */
@@ -109,7 +111,7 @@ export const protection = createStore(initial, ({ get, set }) => {
       apply(await changes.make(make));
     } catch (error) {
       set({ ...before, error: errorText(error) });
-      fetchFailed = false;
+      askingFailed = false;
     }
   }
 
@@ -139,8 +141,10 @@ export const protection = createStore(initial, ({ get, set }) => {
       await invoke("update_definitions");
       await fetch();
     } catch (error) {
-      set({ isLoading: false, error: errorText(error) });
+      set({ error: errorText(error) });
+      askingFailed = false;
     }
+    set({ isLoading: false });
   }
 
   return { fetch, toggleModule, toggleRealTimeProtection, updateDefinitions };

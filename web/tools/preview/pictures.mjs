@@ -75,25 +75,28 @@ try {
   const session = (method, path, body) => ask(method, `/session/${sessionId}${path}`, body);
   const run = (script) => session("POST", "/execute/sync", { script, args: [] });
 
-  for (const [size, width, height] of SIZES) {
-    await session("POST", "/window/rect", { width, height });
-    const [left, top] = await run(`return [${width} - innerWidth, ${height} - innerHeight]`);
-    await session("POST", "/window/rect", { width: width + left, height: height + top });
-    for (const [name, address, script] of PICTURES) {
-      if (names.length > 0 && !names.includes(name)) continue;
-      for (const theme of ["dark", "light"]) {
-        const url = new URL(address, "http://localhost:1420");
-        url.searchParams.set("theme", theme);
-        await session("POST", "/url", { url: url.href });
-        await sleep(900);
-        if (script) await run(script);
-        await sleep(300);
-        const picture = await session("GET", "/screenshot");
-        writeFileSync(join(folder, `${name}${size}-${theme}.png`), Buffer.from(picture, "base64"));
+  try {
+    for (const [size, width, height] of SIZES) {
+      await session("POST", "/window/rect", { width, height });
+      const [left, top] = await run(`return [${width} - innerWidth, ${height} - innerHeight]`);
+      await session("POST", "/window/rect", { width: width + left, height: height + top });
+      for (const [name, address, script] of PICTURES) {
+        if (names.length > 0 && !names.includes(name)) continue;
+        for (const theme of ["dark", "light"]) {
+          const url = new URL(address, "http://localhost:1420");
+          url.searchParams.set("theme", theme);
+          await session("POST", "/url", { url: url.href });
+          await sleep(900);
+          if (script) await run(script);
+          await sleep(300);
+          const picture = await session("GET", "/screenshot");
+          writeFileSync(join(folder, `${name}${size}-${theme}.png`), Buffer.from(picture, "base64"));
+        }
       }
     }
+  } finally {
+    await session("DELETE", "");
   }
-  await session("DELETE", "");
 } finally {
   driver.kill();
   screen.kill();
