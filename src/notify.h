@@ -11,7 +11,8 @@
 /// Lets launch arguments name a page to open, and puts up desktop notifications.
 namespace notify {
 
-/// The page that somebody outside the window asked for, until the pages take it. Placed before the program starts.
+/// The page that somebody outside the window asked for, until the pages take it. Placed before the program
+/// starts.
 struct PendingPage {
   Locked<std::optional<std::string>> page;
 };
@@ -20,7 +21,8 @@ struct PendingPage {
 std::optional<std::string> allowed_page(std::string_view request);
 
 /// The first allowed page among arguments like "quelvane.desktop:open/scan".
-std::optional<std::string> page_from_args(std::string_view identifier, const std::vector<std::string>& arguments);
+std::optional<std::string> page_from_args(std::string_view identifier,
+                                          const std::vector<std::string>& arguments);
 
 void remember_page(shell::App& app, std::string page);
 

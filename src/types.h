@@ -26,10 +26,12 @@ struct FindingSummary {
   uint32_t to_check = 0;
 
   static constexpr auto fields = record::fields(
-      record::field("total", &FindingSummary::total), record::field("quarantined", &FindingSummary::quarantined),
+      record::field("total", &FindingSummary::total),
+      record::field("quarantined", &FindingSummary::quarantined),
       record::field("needs_action", &FindingSummary::needs_action),
-      record::field("marked_safe", &FindingSummary::marked_safe), record::field("restored", &FindingSummary::restored),
-      record::field("gone", &FindingSummary::gone), record::field("cleared", &FindingSummary::cleared),
+      record::field("marked_safe", &FindingSummary::marked_safe),
+      record::field("restored", &FindingSummary::restored), record::field("gone", &FindingSummary::gone),
+      record::field("cleared", &FindingSummary::cleared),
       record::field("blocked_by_windows", &FindingSummary::blocked_by_windows),
       record::field("alerts_to_review", &FindingSummary::alerts_to_review),
       record::field("to_check", &FindingSummary::to_check));
@@ -43,10 +45,10 @@ struct ModuleStatus {
   std::string status;
   std::optional<std::string> note;
 
-  static constexpr auto fields =
-      record::fields(record::field("id", &ModuleStatus::id), record::field("name", &ModuleStatus::name),
-                     record::field("enabled", &ModuleStatus::enabled), record::field("status", &ModuleStatus::status),
-                     record::left_out("note", &ModuleStatus::note));
+  static constexpr auto fields = record::fields(
+      record::field("id", &ModuleStatus::id), record::field("name", &ModuleStatus::name),
+      record::field("enabled", &ModuleStatus::enabled), record::field("status", &ModuleStatus::status),
+      record::left_out("note", &ModuleStatus::note));
 };
 
 struct ProtectionStatus {
@@ -80,7 +82,8 @@ struct ProtectionStatus {
 /// What the scan engine thinks of one file.
 enum class Verdict { Clean, Suspicious, Malicious };
 constexpr std::array<std::pair<Verdict, std::string_view>, 3> names(Verdict) {
-  return {{{Verdict::Clean, "Clean"}, {Verdict::Suspicious, "Suspicious"}, {Verdict::Malicious, "Malicious"}}};
+  return {
+      {{Verdict::Clean, "Clean"}, {Verdict::Suspicious, "Suspicious"}, {Verdict::Malicious, "Malicious"}}};
 }
 
 /// One detection.
@@ -94,12 +97,11 @@ struct ThreatInfo {
   /// "malicious" or "suspicious"
   std::string verdict;
 
-  static constexpr auto fields =
-      record::fields(record::field("id", &ThreatInfo::id), record::field("name", &ThreatInfo::name),
-                     record::field("path", &ThreatInfo::path), record::field("severity", &ThreatInfo::severity),
-                     record::field("threat_type", &ThreatInfo::threat_type),
-                     record::field("detected_at", &ThreatInfo::detected_at),
-                     record::field("verdict", &ThreatInfo::verdict));
+  static constexpr auto fields = record::fields(
+      record::field("id", &ThreatInfo::id), record::field("name", &ThreatInfo::name),
+      record::field("path", &ThreatInfo::path), record::field("severity", &ThreatInfo::severity),
+      record::field("threat_type", &ThreatInfo::threat_type),
+      record::field("detected_at", &ThreatInfo::detected_at), record::field("verdict", &ThreatInfo::verdict));
 };
 
 /// The current or last scan.
@@ -122,10 +124,12 @@ struct ScanProgress {
 
   static constexpr auto fields = record::fields(
       record::or_default("duration", &ScanProgress::duration), record::field("status", &ScanProgress::status),
-      record::field("scan_type", &ScanProgress::scan_type), record::field("progress", &ScanProgress::progress),
+      record::field("scan_type", &ScanProgress::scan_type),
+      record::field("progress", &ScanProgress::progress),
       record::field("files_scanned", &ScanProgress::files_scanned),
       record::field("current_file", &ScanProgress::current_file),
-      record::field("threats_found", &ScanProgress::threats_found), record::field("threats", &ScanProgress::threats),
+      record::field("threats_found", &ScanProgress::threats_found),
+      record::field("threats", &ScanProgress::threats),
       record::field("quarantined_ids", &ScanProgress::quarantined_ids),
       record::field("reviewable_ids", &ScanProgress::reviewable_ids),
       record::field("cloud_unchecked", &ScanProgress::cloud_unchecked),
@@ -147,17 +151,17 @@ struct ScanHistoryEntry {
   uint64_t skipped_folders = 0;
   std::string status;
 
-  static constexpr auto fields = record::fields(
-      record::field("scan_type", &ScanHistoryEntry::scan_type),
-      record::field("started_at", &ScanHistoryEntry::started_at),
-      record::field("completed_at", &ScanHistoryEntry::completed_at),
-      record::field("files_scanned", &ScanHistoryEntry::files_scanned),
-      record::field("threats_found", &ScanHistoryEntry::threats_found),
-      record::field("duration", &ScanHistoryEntry::duration),
-      record::or_default("not_checked", &ScanHistoryEntry::not_checked),
-      record::or_default("unchanged", &ScanHistoryEntry::unchanged),
-      record::or_default("skipped_folders", &ScanHistoryEntry::skipped_folders),
-      record::or_default("status", &ScanHistoryEntry::status));
+  static constexpr auto fields =
+      record::fields(record::field("scan_type", &ScanHistoryEntry::scan_type),
+                     record::field("started_at", &ScanHistoryEntry::started_at),
+                     record::field("completed_at", &ScanHistoryEntry::completed_at),
+                     record::field("files_scanned", &ScanHistoryEntry::files_scanned),
+                     record::field("threats_found", &ScanHistoryEntry::threats_found),
+                     record::field("duration", &ScanHistoryEntry::duration),
+                     record::or_default("not_checked", &ScanHistoryEntry::not_checked),
+                     record::or_default("unchanged", &ScanHistoryEntry::unchanged),
+                     record::or_default("skipped_folders", &ScanHistoryEntry::skipped_folders),
+                     record::or_default("status", &ScanHistoryEntry::status));
 };
 
 /// The computer's figures. Percentages and sizes in GiB carry one decimal.
@@ -174,18 +178,18 @@ struct SystemHealth {
   uint64_t disk_total_bytes = 0;
   uint64_t disk_used_bytes = 0;
 
-  static constexpr auto fields = record::fields(
-      record::field("cpu_usage", &SystemHealth::cpu_usage),
-      record::field("cpu_window_secs", &SystemHealth::cpu_window_secs),
-      record::field("memory_usage", &SystemHealth::memory_usage),
-      record::field("memory_total_gb", &SystemHealth::memory_total_gb),
-      record::field("memory_used_gb", &SystemHealth::memory_used_gb),
-      record::field("disk_usage", &SystemHealth::disk_usage),
-      record::field("disk_total_gb", &SystemHealth::disk_total_gb),
-      record::field("disk_used_gb", &SystemHealth::disk_used_gb),
-      record::field("disk_drive", &SystemHealth::disk_drive),
-      record::field("disk_total_bytes", &SystemHealth::disk_total_bytes),
-      record::field("disk_used_bytes", &SystemHealth::disk_used_bytes));
+  static constexpr auto fields =
+      record::fields(record::field("cpu_usage", &SystemHealth::cpu_usage),
+                     record::field("cpu_window_secs", &SystemHealth::cpu_window_secs),
+                     record::field("memory_usage", &SystemHealth::memory_usage),
+                     record::field("memory_total_gb", &SystemHealth::memory_total_gb),
+                     record::field("memory_used_gb", &SystemHealth::memory_used_gb),
+                     record::field("disk_usage", &SystemHealth::disk_usage),
+                     record::field("disk_total_gb", &SystemHealth::disk_total_gb),
+                     record::field("disk_used_gb", &SystemHealth::disk_used_gb),
+                     record::field("disk_drive", &SystemHealth::disk_drive),
+                     record::field("disk_total_bytes", &SystemHealth::disk_total_bytes),
+                     record::field("disk_used_bytes", &SystemHealth::disk_used_bytes));
 };
 
 /// The program's running totals.
@@ -195,10 +199,11 @@ struct AppStats {
   uint64_t scans_completed = 0;
   uint64_t files_monitored = 0;
 
-  static constexpr auto fields = record::fields(record::field("threats_blocked", &AppStats::threats_blocked),
-                                                record::field("malware_detected", &AppStats::malware_detected),
-                                                record::field("scans_completed", &AppStats::scans_completed),
-                                                record::field("files_monitored", &AppStats::files_monitored));
+  static constexpr auto fields =
+      record::fields(record::field("threats_blocked", &AppStats::threats_blocked),
+                     record::field("malware_detected", &AppStats::malware_detected),
+                     record::field("scans_completed", &AppStats::scans_completed),
+                     record::field("files_monitored", &AppStats::files_monitored));
 };
 
 }  // namespace types

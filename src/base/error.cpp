@@ -1,7 +1,6 @@
 #include "base/error.h"
 
 #include <fmt/format.h>
-
 #include <system_error>
 #include <utility>
 

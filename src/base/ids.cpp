@@ -1,8 +1,7 @@
 #include "base/ids.h"
 
-#include <fmt/format.h>
-
 #include <array>
+#include <fmt/format.h>
 
 #include "base/random.h"
 

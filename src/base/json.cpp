@@ -1,10 +1,9 @@
 #include "base/json.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <fmt/format.h>
 #include <unordered_set>
 
 #include "base/text.h"
@@ -12,7 +11,8 @@
 const Json* Json::find(std::string_view name) const {
   const Object* object = as<Object>();
   if (object == nullptr) return nullptr;
-  const auto member = std::find_if(object->begin(), object->end(), [&](const auto& m) { return m.name == name; });
+  const auto member =
+      std::find_if(object->begin(), object->end(), [&](const auto& m) { return m.name == name; });
   return member == object->end() ? nullptr : &member->value;
 }
 
@@ -52,7 +52,8 @@ class Parser {
   }
 
   void skip_blanks() {
-    while (at_ < text_.size() && std::string_view(" \t\n\r").find(text_[at_]) != std::string_view::npos) ++at_;
+    while (at_ < text_.size() && std::string_view(" \t\n\r").find(text_[at_]) != std::string_view::npos)
+      ++at_;
   }
 
   bool take(char expected) {
@@ -159,7 +160,8 @@ class Parser {
     uint32_t value = 0;
     const std::string_view digits = text_.substr(std::min(at_, text_.size()), 4);
     const auto [end, failure] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
-    if (digits.size() < 4 || failure != std::errc() || end != digits.data() + 4) return wrong("invalid escape");
+    if (digits.size() < 4 || failure != std::errc() || end != digits.data() + 4)
+      return wrong("invalid escape");
     at_ += 4;
     return static_cast<char32_t>(value);
   }

@@ -11,8 +11,9 @@
 
 struct JsonMember;
 
-/// One JSON value. Objects keep the order of their members. Whole numbers and floating-point numbers stay apart: 5 is
-/// not 5.0. Records are read and written through base/record.h; this is for what has no fixed form.
+/// One JSON value. Objects keep the order of their members. Whole numbers and floating-point numbers stay
+/// apart: 5 is not 5.0. Records are read and written through base/record.h; this is for what has no fixed
+/// form.
 class Json {
  public:
   using Array = std::vector<Json>;
@@ -28,8 +29,7 @@ class Json {
   Json(Array value) : content_(std::move(value)) {}
   Json(Object value) : content_(std::move(value)) {}
   template <std::integral Number>
-    requires(!std::same_as<Number, bool> && !std::same_as<Number, char>)
-  Json(Number value) {
+  requires(!std::same_as<Number, bool> && !std::same_as<Number, char>) Json(Number value) {
     if (value < 0) content_ = static_cast<int64_t>(value);
     else content_ = static_cast<uint64_t>(value);
   }
@@ -38,14 +38,19 @@ class Json {
 
   /// The content when it has this type, otherwise nullptr. Whole numbers are uint64_t, negative ones int64_t.
   template <class T>
-  const T* as() const { return std::get_if<T>(&content_); }
+  const T* as() const {
+    return std::get_if<T>(&content_);
+  }
   template <class T>
-  T* as() { return std::get_if<T>(&content_); }
+  T* as() {
+    return std::get_if<T>(&content_);
+  }
 
   /// The member of an object; nullptr when there is none, or when this is no object.
   const Json* find(std::string_view name) const;
 
-  /// "text \"abc\"", "number -1", "null", "a list": for messages about a value that was not expected. Cut short.
+  /// "text \"abc\"", "number -1", "null", "a list": for messages about a value that was not expected. Cut
+  /// short.
   std::string describe() const;
 
   friend bool operator==(const Json&, const Json&) = default;
@@ -62,8 +67,8 @@ struct JsonMember {
 
 namespace json {
 
-/// Reads one value and nothing behind it. A Serialization error tells what is wrong and where. Refuses repeated keys,
-/// text that is not UTF-8 and more than 128 levels.
+/// Reads one value and nothing behind it. A Serialization error tells what is wrong and where. Refuses
+/// repeated keys, text that is not UTF-8 and more than 128 levels.
 Result<Json> parse(std::string_view text);
 
 /// Compact: no blanks, no line breaks. 50.0 stays "50.0"; text that is not UTF-8 is made valid.

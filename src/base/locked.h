@@ -7,8 +7,8 @@
 
 #include "base/result.h"
 
-/// A value that is reached only under its lock. It remembers when a holder left by an exception, since the value may
-/// then be half changed: lock() refuses from then on, lock_anyway() does not mind.
+/// A value that is reached only under its lock. It remembers when a holder left by an exception, since the
+/// value may then be half changed: lock() refuses from then on, lock_anyway() does not mind.
 template <class T>
 class Locked {
  public:
@@ -42,7 +42,8 @@ class Locked {
 
   Held lock_anyway() { return Held(*this, std::unique_lock(mutex_)); }
 
-  /// Never waits: nothing while somebody holds the lock. The first refuses like lock(), the second does not mind.
+  /// Never waits: nothing while somebody holds the lock. The first refuses like lock(), the second does not
+  /// mind.
   std::optional<Held> try_lock() {
     std::optional<Held> held = try_lock_anyway();
     if (held && poisoned_) held.reset();

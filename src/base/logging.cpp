@@ -64,7 +64,7 @@ bool detail::wanted(Level level) { return level <= settings()->most_verbose; }
 
 void detail::write(Level level, std::string message, const std::source_location& where) {
   if (!wanted(level)) return;
-  logging::write({level, target_of(where.file_name()), std::move(message), where.file_name(), where.line()});
+  logging::write({level, target_of(where.file_name()), std::move(message)});
 }
 
 }  // namespace logging

@@ -1,15 +1,15 @@
 #pragma once
 
 #include <fmt/format.h>
-
 #include <functional>
 #include <source_location>
 #include <string>
 #include <string_view>
 #include <vector>
 
-/// The one logging facility. Records of the program's own code carry a target made from their source file, such as
-/// "app_lib::api::plain" for src/api/plain.cpp. Until the set-up step names outputs, records go nowhere.
+/// The one logging facility. Records of the program's own code carry a target made from their source file,
+/// such as "app_lib::api::plain" for src/api/plain.cpp. Until the set-up step names outputs, records go
+/// nowhere.
 namespace logging {
 
 enum class Level { Error, Warn, Info, Debug, Trace };  // most severe first
@@ -20,8 +20,6 @@ struct Record {
   Level level = Level::Info;
   std::string target;
   std::string message;
-  std::string file;
-  unsigned line = 0;
 };
 
 using Output = std::function<void(const Record&)>;

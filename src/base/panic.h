@@ -1,14 +1,13 @@
 #pragma once
 
 #include <fmt/format.h>
-
 #include <functional>
 #include <source_location>
 #include <stdexcept>
 #include <string>
 
-/// A failure that nobody can handle where it happens: a broken assumption, not a disk that is full (that is a Result).
-/// It ends its thread or command, never the process, and reaches the panic hook.
+/// A failure that nobody can handle where it happens: a broken assumption, not a disk that is full (that is a
+/// Result). It ends its thread or command, never the process, and reaches the panic hook.
 class Panic : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
@@ -24,8 +23,8 @@ using PanicHook = std::function<void(const PanicInfo&)>;
 /// Puts a hook in place and returns the one before it. The first hook writes to standard error.
 PanicHook set_panic_hook(PanicHook hook);
 
-/// Only in a catch block: tells the hook of the exception being handled and returns its message, or nothing where the
-/// exception carries no text.
+/// Only in a catch block: tells the hook of the exception being handled and returns its message, or nothing
+/// where the exception carries no text.
 std::string report_panic() noexcept;
 
 namespace panic_detail {

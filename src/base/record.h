@@ -21,7 +21,8 @@
 ///                                                   record::left_out("note", &ModuleStatus::note));
 ///   };
 ///
-/// Keys are written in the list's order. On reading, unknown keys are ignored, and whole numbers must fit their type.
+/// Keys are written in the list's order. On reading, unknown keys are ignored, and whole numbers must fit
+/// their type.
 namespace record {
 
 enum class Rule {
@@ -55,11 +56,15 @@ constexpr std::tuple<Fields...> fields(Fields... list) {
 }
 
 template <class T>
-concept Record = requires { T::fields; };
+concept Record = requires {
+  T::fields;
+};
 
 /// An enumeration with a constexpr function `names(T)` beside it, giving an array of pairs of value and text.
 template <class T>
-concept NamedEnum = std::is_enum_v<T> && requires(T value) { names(value); };
+concept NamedEnum = std::is_enum_v<T> && requires(T value) {
+  names(value);
+};
 
 template <class T>
 Json to_json(const T& value);
@@ -92,9 +97,12 @@ inline AppError unexpected(const std::string& expected, const Json& found) {
 template <std::integral T>
 Result<T> whole_number(const Json& json) {
   using Limits = std::numeric_limits<T>;
-  if (const auto* value = json.as<uint64_t>(); value != nullptr && std::in_range<T>(*value)) return static_cast<T>(*value);
-  if (const auto* value = json.as<int64_t>(); value != nullptr && std::in_range<T>(*value)) return static_cast<T>(*value);
-  return unexpected("a whole number from " + std::to_string(Limits::min()) + " to " + std::to_string(Limits::max()), json);
+  if (const auto* value = json.as<uint64_t>(); value != nullptr && std::in_range<T>(*value))
+    return static_cast<T>(*value);
+  if (const auto* value = json.as<int64_t>(); value != nullptr && std::in_range<T>(*value))
+    return static_cast<T>(*value);
+  return unexpected(
+      "a whole number from " + std::to_string(Limits::min()) + " to " + std::to_string(Limits::max()), json);
 }
 
 template <class T>
@@ -190,12 +198,14 @@ Result<T> from_json(const Json& json) {
     const auto* members = json.as<Json::Object>();
     if (members == nullptr) return detail::unexpected("an object", json);
     T map;
-    for (const JsonMember& member : *members) map[member.name] = TRY(from_json<typename T::mapped_type>(member.value));
+    for (const JsonMember& member : *members)
+      map[member.name] = TRY(from_json<typename T::mapped_type>(member.value));
     return map;
   } else if constexpr (detail::IsPair<T>::value) {
     const auto* items = json.as<Json::Array>();
     if (items == nullptr || items->size() != 2) return detail::unexpected("a list of two", json);
-    return T(TRY(from_json<typename T::first_type>((*items)[0])), TRY(from_json<typename T::second_type>((*items)[1])));
+    return T(TRY(from_json<typename T::first_type>((*items)[0])),
+             TRY(from_json<typename T::second_type>((*items)[1])));
   } else if constexpr (std::same_as<T, bool>) {
     const bool* value = json.as<bool>();
     return value != nullptr ? Result<T>(*value) : detail::unexpected("true or false", json);

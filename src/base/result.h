@@ -64,10 +64,11 @@ class [[nodiscard]] Result<void> {
   std::optional<AppError> error_;
 };
 
-/// The value of a Result; a failure leaves the function with its error. `auto file = TRY(files::read(path, limit));`
-#define TRY(expression)                            \
-  __extension__({                                  \
-    auto tried_ = (expression);                    \
+/// The value of a Result; a failure leaves the function with its error. `auto file = TRY(files::read(path,
+/// limit));`
+#define TRY(expression)                                \
+  __extension__({                                      \
+    auto tried_ = (expression);                        \
     if (!tried_.ok()) return AppError(tried_.error()); \
-    std::move(tried_).value();                     \
+    std::move(tried_).value();                         \
   })

@@ -11,8 +11,9 @@
 
 #include "base/result.h"
 
-/// Owns the program's threads: every task, command and loop starts here. An exception that escapes one of them goes to
-/// the panic hook and ends that task alone. stop() asks all of them to end and waits until they have.
+/// Owns the program's threads: every task, command and loop starts here. An exception that escapes one of
+/// them goes to the panic hook and ends that task alone. stop() asks all of them to end and waits until they
+/// have.
 class Tasks {
  public:
   using Task = std::function<void()>;
@@ -22,18 +23,19 @@ class Tasks {
   ~Tasks() { stop(); }
   Tasks(const Tasks&) = delete;
 
-  /// Runs `task` soon on a thread of the pool. The pool grows, since many tasks wait for seconds. Fails when the system
-  /// gives no thread, or after stop().
+  /// Runs `task` soon on a thread of the pool. The pool grows, since many tasks wait for seconds. Fails when
+  /// the system gives no thread, or after stop().
   Result<> run(Task task);
 
-  /// Starts a thread of its own for a loop that lives long and ends when its stop token says so. An empty name leaves
-  /// the thread unnamed. Fails like run().
+  /// Starts a thread of its own for a loop that lives long and ends when its stop token says so. An empty
+  /// name leaves the thread unnamed. Fails like run().
   Result<> start(std::string name, Loop loop);
 
   /// Requested once stop() has begun; a task that waits must listen to it.
   std::stop_token stopping() const { return stop_.get_token(); }
 
-  /// Asks everything to end, waits for it, and drops the tasks that had not begun. Not from one of its own threads.
+  /// Asks everything to end, waits for it, and drops the tasks that had not begun. Not from one of its own
+  /// threads.
   void stop();
 
  private:

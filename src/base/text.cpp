@@ -1,12 +1,11 @@
 #include "base/text.h"
 
+#include <algorithm>
 #include <unicode/bytestream.h>
 #include <unicode/casemap.h>
 #include <unicode/stringoptions.h>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
-
-#include <algorithm>
 
 #include "base/panic.h"
 

@@ -16,10 +16,10 @@ struct ActivityEntry {
   std::string message;
   std::string at;
 
-  static constexpr auto fields =
-      record::fields(record::field("id", &ActivityEntry::id), record::field("kind", &ActivityEntry::kind),
-                     record::field("status", &ActivityEntry::status), record::field("done", &ActivityEntry::done),
-                     record::field("message", &ActivityEntry::message), record::field("at", &ActivityEntry::at));
+  static constexpr auto fields = record::fields(
+      record::field("id", &ActivityEntry::id), record::field("kind", &ActivityEntry::kind),
+      record::field("status", &ActivityEntry::status), record::field("done", &ActivityEntry::done),
+      record::field("message", &ActivityEntry::message), record::field("at", &ActivityEntry::at));
 };
 
 }  // namespace db

@@ -18,22 +18,26 @@
 
 namespace db {
 
-/// The local store: one SQLite file in the data folder that keeps everything between two runs. One handle serves the
-/// whole process, from any thread. Every operation may wait for the disk, and fails with a Database error that carries
-/// SQLite's text. Each group of methods has a source file of its own.
+/// The local store: one SQLite file in the data folder that keeps everything between two runs. One handle
+/// serves the whole process, from any thread. Every operation may wait for the disk, and fails with a
+/// Database error that carries SQLite's text. Each group of methods has a source file of its own.
 class Database {
  public:
-  /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to date.
+  /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to
+  /// date.
   static Result<std::shared_ptr<Database>> open(const std::filesystem::path& folder);
 
   // settings.cpp: small remembered texts
   /// Nothing when the key was never written.
   Result<std::optional<std::string>> get_setting(std::string_view key);
+  /// For readers to whom a key that is absent or can't be read means the same.
+  std::string setting_or(std::string_view key, std::string_view otherwise);
   Result<> set_setting(std::string_view key, std::string_view value);
   Result<std::map<std::string, std::string>> get_all_settings();
 
   // activity.cpp: the newest 200 things done for the person
-  Result<> record_activity(std::string_view kind, std::string_view status, bool done, std::string_view message);
+  Result<> record_activity(std::string_view kind, std::string_view status, bool done,
+                           std::string_view message);
   /// Newest first.
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
@@ -52,8 +56,8 @@ class Database {
 
   Database(Sqlite writer, Sqlite first_reader, Sqlite second_reader);
 
-  /// The one connection that changes the file. It refuses after a task failed while holding it, and it can't be taken
-  /// twice by one thread: inner functions take it as an argument.
+  /// The one connection that changes the file. It refuses after a task failed while holding it, and it can't
+  /// be taken twice by one thread: inner functions take it as an argument.
   Result<Connection> conn();
   /// A connection for plain reads, which never wait for a write. It refuses every change.
   Connection read();

@@ -18,7 +18,8 @@ ExclusionSet::ExclusionSet(const std::vector<Exclusion>& rows) {
 }
 
 bool ExclusionSet::covers(std::string_view path) const {
-  return std::any_of(folders_.begin(), folders_.end(), [&](const auto& folder) { return path.starts_with(folder); });
+  return std::any_of(folders_.begin(), folders_.end(),
+                     [&](const auto& folder) { return path.starts_with(folder); });
 }
 
 bool ExclusionSet::trusts(std::string_view digest) const {
@@ -28,12 +29,12 @@ bool ExclusionSet::trusts(std::string_view digest) const {
 Result<std::vector<Exclusion>> Database::list_exclusions() {
   std::vector<Exclusion> exclusions;
   const auto writer = TRY(conn());
-  TRY(writer->query("SELECT id, kind, path, sha256, added_at FROM exclusions ORDER BY added_at DESC",
-                    [&](const Row& row) {
-                      const auto id = row.text(0), kind = row.text(1), path = row.text(2), added_at = row.text(4);
-                      if (!id || !kind || !path || !added_at) return;
-                      exclusions.push_back({*id, *kind, *path, row.text(3), *added_at});
-                    }));
+  TRY(writer->query(
+      "SELECT id, kind, path, sha256, added_at FROM exclusions ORDER BY added_at DESC", [&](const Row& row) {
+        const auto id = row.text(0), kind = row.text(1), path = row.text(2), added_at = row.text(4);
+        if (!id || !kind || !path || !added_at) return;
+        exclusions.push_back({*id, *kind, *path, row.text(3), *added_at});
+      }));
   return exclusions;
 }
 

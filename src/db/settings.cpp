@@ -16,6 +16,11 @@ Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
   return value;
 }
 
+std::string Database::setting_or(std::string_view key, std::string_view otherwise) {
+  const auto value = get_setting(key);
+  return value.ok() && *value ? **value : std::string(otherwise);
+}
+
 Result<> Database::set_setting(std::string_view key, std::string_view value) {
   TRY(TRY(conn())->change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)", key, value));
   return {};

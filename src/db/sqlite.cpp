@@ -35,8 +35,8 @@ AppError Sqlite::failure() const { return error::database(sqlite3_errmsg(connect
 
 Result<Sqlite::Statement> Sqlite::prepare(std::string_view statement) {
   sqlite3_stmt* prepared = nullptr;
-  const int status = sqlite3_prepare_v2(connection_.get(), statement.data(), static_cast<int>(statement.size()),
-                                        &prepared, nullptr);
+  const int status = sqlite3_prepare_v2(connection_.get(), statement.data(),
+                                        static_cast<int>(statement.size()), &prepared, nullptr);
   if (status != SQLITE_OK) return failure();
   return Statement(prepared);
 }

@@ -1,12 +1,11 @@
 #pragma once
 
-#include <sqlite3.h>
-
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <memory>
 #include <optional>
+#include <sqlite3.h>
 #include <string>
 #include <string_view>
 
@@ -14,8 +13,8 @@
 
 namespace db {
 
-/// The current row of a statement. A column that holds another type than the one asked for reads as nothing, so that the
-/// caller decides whether to skip the row or to fill in a default.
+/// The current row of a statement. A column that holds another type than the one asked for reads as nothing,
+/// so that the caller decides whether to skip the row or to fill in a default.
 class Row {
  public:
   explicit Row(sqlite3_stmt* statement) : statement_(statement) {}
@@ -26,7 +25,8 @@ class Row {
   sqlite3_stmt* statement_;
 };
 
-/// One connection to the store's file, for one thread at a time. Failures are Database errors with SQLite's own text.
+/// One connection to the store's file, for one thread at a time. Failures are Database errors with SQLite's
+/// own text.
 class Sqlite {
  public:
   static Result<Sqlite> open(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out);
@@ -34,7 +34,8 @@ class Sqlite {
   /// Runs several statements without parameters.
   Result<> run(const char* statements);
 
-  /// Runs one statement and returns how many rows it changed. Values: texts, whole numbers and optional ones of these.
+  /// Runs one statement and returns how many rows it changed. Values: texts, whole numbers and optional ones
+  /// of these.
   template <class... Values>
   Result<int> change(std::string_view statement, const Values&... values) {
     Statement prepared = TRY(prepare(statement));

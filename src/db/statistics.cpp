@@ -4,10 +4,15 @@ namespace db {
 
 Result<types::AppStats> Database::get_app_stats() {
   std::optional<types::AppStats> stats;
-  const auto count = [](const Row& row, int column) { return static_cast<uint64_t>(row.integer(column).value_or(0)); };
-  TRY(read()->query(
-      "SELECT threats_blocked, malware_detected, scans_completed, files_monitored FROM app_stats WHERE id = 1",
-      [&](const Row& row) { stats = {count(row, 0), count(row, 1), count(row, 2), count(row, 3)}; }));
+  const auto count = [](const Row& row, int column) {
+    return static_cast<uint64_t>(row.integer(column).value_or(0));
+  };
+  TRY(
+      read()->query("SELECT threats_blocked, malware_detected, scans_completed, files_monitored FROM "
+                    "app_stats WHERE id = 1",
+                    [&](const Row& row) {
+                      stats = {count(row, 0), count(row, 1), count(row, 2), count(row, 3)};
+                    }));
   if (!stats) return error::database("Query returned no rows");
   return *stats;
 }

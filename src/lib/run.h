@@ -3,15 +3,20 @@
 #include <functional>
 #include <memory>
 
-#include "shell/desktop.h"
-#include "shell/context.h"
+#include "shell/app.h"
 
 namespace lib {
 
-using MakeDesktop = std::function<std::unique_ptr<shell::Desktop>()>;
+struct Parts {
+  shell::Assets pages = {};
+  /// Called once, when no service role took the process.
+  std::function<std::unique_ptr<shell::Desktop>()> make_desktop;
+  /// Commands that only this executable has.
+  std::function<void(shell::Commands&)> add_commands = {};
+};
 
-/// The whole life of a process, on its main thread: a service role when the arguments ask for one, otherwise the desktop
-/// application on the desktop that `make_desktop` gives. Returns the exit code.
-int run(shell::Assets assets, const MakeDesktop& make_desktop);
+/// The whole life of a process, on its main thread: a service role when the arguments ask for one, otherwise
+/// the desktop application. Returns the exit code.
+int run(Parts parts);
 
 }  // namespace lib

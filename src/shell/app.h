@@ -23,7 +23,8 @@ struct Invocation {
   bool own_page = true;
 };
 
-/// Takes the one answer of a call, on whatever thread the command ended. A page sees an error's text for a person.
+/// Takes the one answer of a call, on whatever thread the command ended. A page sees an error's text for a
+/// person.
 using Reply = std::function<void(Result<Json>)>;
 
 /// What the program does when the desktop reports something. All run on the main thread and must not wait.
@@ -37,8 +38,8 @@ struct Handlers {
   std::function<void(App&, MouseButton)> tray_click;
 };
 
-/// The application object: what the program is, its shared values, its commands, its threads, and its desktop. It lives
-/// from the start of the process to its end, so everybody may hold a reference.
+/// The application object: what the program is, its shared values, its commands, its threads, and its
+/// desktop. It lives from the start of the process to its end, so everybody may hold a reference.
 class App {
  public:
   App(Context context, Commands commands, Handlers handlers, std::unique_ptr<Desktop> desktop);
@@ -53,12 +54,17 @@ class App {
   Desktop& desktop() { return *desktop_; }
 
   template <class T>
-  void place(std::shared_ptr<T> value) { managed_.place(std::move(value)); }
+  void place(std::shared_ptr<T> value) {
+    managed_.place(std::move(value));
+  }
   /// nullptr until it was placed.
   template <class T>
-  std::shared_ptr<T> find() const { return managed_.find<T>(); }
+  std::shared_ptr<T> find() const {
+    return managed_.find<T>();
+  }
 
-  /// Carries out a page's call: the permission, then the command. Never waits for it, except for immediate commands.
+  /// Carries out a page's call: the permission, then the command. Never waits for it, except for immediate
+  /// commands.
   void invoke(Invocation invocation, Reply reply);
 
   /// Runs until exit() or restart(), then stops every thread in order. Returns the exit code.

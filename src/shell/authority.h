@@ -7,8 +7,9 @@
 
 namespace shell {
 
-/// Decides which page may call which command. The program's own commands have bare names and are open to its own pages;
-/// the shell's have names like "plugin:window|hide" and are open only where granted. Pages from elsewhere get nothing.
+/// Decides which page may call which command. The program's own commands have bare names and are open to its
+/// own pages; the shell's have names like "plugin:window|hide" and are open only where granted. Pages from
+/// elsewhere get nothing.
 class Authority {
  public:
   /// Grants a shell command to the program's own pages in the window of this label.

@@ -15,10 +15,11 @@
 /// How features offer commands to the pages. A command is a function whose parameters say what it needs:
 ///
 ///   commands.add("get_activity_log",
-///                [](Service<db::Database> store, Arg<"limit", uint32_t> limit) { return store->activity_log(limit); });
+///                [](Service<db::Database> store, Arg<"limit", uint32_t> limit) { return
+///                store->activity_log(limit); });
 ///
-/// Arguments are read first, in their order; then the services are looked up; then the function runs. What it returns is
-/// the answer: a Result or a plain value, and null for nothing.
+/// Arguments are read first, in their order; then the services are looked up; then the function runs. What it
+/// returns is the answer: a Result or a plain value, and null for nothing.
 namespace shell {
 
 class App;
@@ -92,7 +93,9 @@ struct Input<Service<T>> {
 template <>
 struct Input<App&> {
   static constexpr bool from_page = false;
-  static Result<std::reference_wrapper<App>> take(App& app, std::string_view, const Json&) { return std::ref(app); }
+  static Result<std::reference_wrapper<App>> take(App& app, std::string_view, const Json&) {
+    return std::ref(app);
+  }
 };
 
 template <class T>
@@ -116,10 +119,10 @@ Result<Json> answer(Call call) {
   }
 }
 
-
 template <class... Parameters, class Function>
 CommandBody make_body(std::string name, Function function) {
-  return [name = std::move(name), function = std::move(function)](App& app, const Json& arguments) -> Result<Json> {
+  return [name = std::move(name), function = std::move(function)](App& app,
+                                                                  const Json& arguments) -> Result<Json> {
     std::tuple<decltype(Input<Parameters>::take(app, name, arguments).optional())...> inputs;
     Result<> taken;
     const auto take = [&]<class Parameter>(bool from_page, std::type_identity<Parameter>, auto& slot) {
@@ -131,7 +134,8 @@ CommandBody make_body(std::string name, Function function) {
     std::apply([&](auto&... slot) { (take(true, std::type_identity<Parameters>(), slot), ...); }, inputs);
     std::apply([&](auto&... slot) { (take(false, std::type_identity<Parameters>(), slot), ...); }, inputs);
     if (!taken.ok()) return taken.error();
-    return std::apply([&](auto&... slot) { return answer([&] { return function(*std::move(slot)...); }); }, inputs);
+    return std::apply([&](auto&... slot) { return answer([&] { return function(*std::move(slot)...); }); },
+                      inputs);
   };
 }
 
@@ -158,6 +162,7 @@ class Commands {
 
   /// nullptr for an unknown name. Names are compared byte for byte.
   const Command* find(const std::string& name) const;
+  std::size_t size() const { return commands_.size(); }
 
  private:
   /// Two commands of one name are a programming error and panic.

@@ -41,14 +41,15 @@ struct Picture {
   std::span<const uint8_t> pixels;
 };
 
-/// The side of the shell that people see and touch: a real window with its tray icon (shell/gtk), or none (shell/
-/// windowless) for tests and tools. Every call but run() may come from any thread and returns without waiting.
+/// The side of the shell that people see and touch: a real window with its tray icon (shell/gtk), or none
+/// (shell/ windowless) for tests and tools. Every call but run() may come from any thread and returns without
+/// waiting.
 class Desktop {
  public:
   virtual ~Desktop() = default;
 
-  /// The event loop: makes the window and the tray icon, calls app.started(), and returns the exit code after end().
-  /// Only on the main thread.
+  /// The event loop: makes the window and the tray icon, calls app.started(), and returns the exit code after
+  /// end(). Only on the main thread.
   virtual int run(App& app) = 0;
   virtual void end(int exit_code) = 0;
 

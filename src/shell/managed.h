@@ -38,7 +38,8 @@ class Managed {
     return value == values_.end() ? nullptr : std::static_pointer_cast<T>(value->second);
   }
 
-  /// Drops every value, the newest first: later ones stand on earlier ones. Only when no thread uses them any more.
+  /// Drops every value, the newest first: later ones stand on earlier ones. Only when no thread uses them any
+  /// more.
   void clear();
 
  private:

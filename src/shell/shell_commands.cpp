@@ -6,19 +6,18 @@ namespace shell {
 
 void add_shell_commands(Commands& commands) {
   static constexpr std::pair<const char*, WindowRequest> kWindowCommands[] = {
-      {"show", WindowRequest::Show},
-      {"hide", WindowRequest::Hide},
-      {"minimize", WindowRequest::Minimize},
-      {"toggle_maximize", WindowRequest::ToggleMaximize},
-      {"close", WindowRequest::Close},
-      {"start_dragging", WindowRequest::StartDragging},
+      {"show", WindowRequest::Show},         {"hide", WindowRequest::Hide},
+      {"minimize", WindowRequest::Minimize}, {"toggle_maximize", WindowRequest::ToggleMaximize},
+      {"close", WindowRequest::Close},       {"start_dragging", WindowRequest::StartDragging},
   };
   for (const auto& [name, request] : kWindowCommands) {
-    commands.add_immediate(std::string("plugin:window|") + name, [request = request](App& app, Arg<"label", std::string> label) -> Result<> {
-      if (*label != app.context().window.label) return error::config("window not found");
-      app.desktop().request(request);
-      return {};
-    });
+    commands.add_immediate(std::string("plugin:window|") + name,
+                           [request = request](App& app, Arg<"label", std::string> label) -> Result<> {
+                             if (*label != app.context().window.label)
+                               return error::config("window not found");
+                             app.desktop().request(request);
+                             return {};
+                           });
   }
 }
 

@@ -1,1 +1,89 @@
-int main() {}
+// The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the
+// answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It ends
+// at the end of input.
+#include <iostream>
+#include <mutex>
+#include <poll.h>
+#include <unistd.h>
+
+#include "base/clock.h"
+#include "lib/run.h"
+#include "shell/windowless/windowless_desktop.h"
+#include "startup.h"
+
+namespace {
+
+void write_line(const Json& line) {
+  static std::mutex mutex;
+  const std::lock_guard lock(mutex);
+  std::cout << json::write(line) << std::endl;
+}
+
+class DriverDesktop : public shell::WindowlessDesktop {
+ public:
+  DriverDesktop() : WindowlessDesktop(write_line) {}
+
+  int run(shell::App& app) override {
+    const Result<> reading = app.tasks().start("input", [&](std::stop_token stop) { read_lines(app, stop); });
+    const Result<> telling = app.tasks().start("", [&](std::stop_token stop) { tell_start(app, stop); });
+    if (!reading.ok() || !telling.ok()) return 1;
+    return WindowlessDesktop::run(app);
+  }
+
+ private:
+  void read_lines(shell::App& app, const std::stop_token& stop) {
+    std::string waiting;
+    while (!stop.stop_requested()) {
+      pollfd input{STDIN_FILENO, POLLIN, 0};
+      constexpr int kLookForStop = 50;  // milliseconds
+      if (::poll(&input, 1, kLookForStop) <= 0) continue;
+      char piece[4096];
+      const ssize_t count = ::read(STDIN_FILENO, piece, sizeof piece);
+      if (count <= 0) break;
+      waiting.append(piece, static_cast<std::size_t>(count));
+      for (std::size_t end; (end = waiting.find('\n')) != std::string::npos; waiting.erase(0, end + 1)) {
+        take_line(app, waiting.substr(0, end));
+      }
+    }
+    app.exit(0);
+  }
+
+  void take_line(shell::App& app, const std::string& text) {
+    const Result<Json> line = json::parse(text);
+    if (!line.ok()) return write_line(Json::Object{{"error", line.error().message}});
+    if (const Json* answer = line->find("answer")) return answer_next_dialog(*answer);
+    const Json* command = line->find("command");
+    const Json* arguments = line->find("args");
+    const Json id = line->find("id") != nullptr ? *line->find("id") : Json();
+    app.invoke(
+        {.command = command != nullptr && command->as<std::string>() ? *command->as<std::string>() : "",
+         .arguments = arguments != nullptr ? *arguments : Json(Json::Object())},
+        [id](Result<Json> answer) {
+          write_line(answer.ok() ? Json::Object{{"id", id}, {"ok", *answer}}
+                                 : Json::Object{{"id", id}, {"error", answer.error().for_person()}});
+        });
+  }
+
+  static void tell_start(shell::App& app, const std::stop_token& stop) {
+    using namespace std::chrono_literals;
+    while (system_clock().wait(stop, 5ms)) {
+      const startup::StartupStatus status = *app.find<startup::Startup>()->status.lock_anyway();
+      if (status.failed) return write_line(Json::Object{{"failed", *status.failed}});
+      if (status.ready) return write_line(Json::Object{{"ready", true}});
+    }
+  }
+};
+
+/// A command that takes as long as it is told, to try what happens beside it.
+void add_wait(shell::Commands& commands) {
+  commands.add("wait", [](shell::App& app, Arg<"milliseconds", uint32_t> duration) {
+    return system_clock().wait(app.tasks().stopping(), std::chrono::milliseconds(*duration));
+  });
+}
+
+}  // namespace
+
+int main() {
+  return lib::run(
+      {.make_desktop = [] { return std::make_unique<DriverDesktop>(); }, .add_commands = add_wait});
+}

@@ -1,7 +1,6 @@
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <future>
 
 #include "base/panic.h"
 #include "shell/app.h"
@@ -27,10 +26,11 @@ class Dispatch : public testing::Test {
     commands.add("limited", [](Arg<"limit", uint32_t> limit, Arg<"page", std::optional<std::string>> page) {
       return page->value_or("none") + " " + std::to_string(limit);
     });
-    commands.add("stored", [](Service<Store> store, Arg<"suffix", std::string> suffix) -> Result<std::string> {
-      if (suffix->empty()) return error::database("no suffix");
-      return store->name + *suffix;
-    });
+    commands.add("stored",
+                 [](Service<Store> store, Arg<"suffix", std::string> suffix) -> Result<std::string> {
+                   if (suffix->empty()) return error::database("no suffix");
+                   return store->name + *suffix;
+                 });
     commands.add("nothing", [] {});
     commands.add("breaks", [] { panic("broken {}", 1); });
     return commands;
@@ -58,7 +58,8 @@ TEST_F(Dispatch, ReadsArgumentsStrictlyAndNamesWhatIsWrong) {
   EXPECT_EQ(call("limited", "{}"),
             "failed: invalid args `limit` for command `limited`: command limited missing required key limit");
   EXPECT_EQ(call("limited", R"({"limit":-1})"),
-            "failed: invalid args `limit` for command `limited`: expected a whole number from 0 to 4294967295, found "
+            "failed: invalid args `limit` for command `limited`: expected a whole number from 0 to "
+            "4294967295, found "
             "number -1");
 }
 

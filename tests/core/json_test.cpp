@@ -44,10 +44,10 @@ struct Sample {
   std::optional<std::string> note;
   uint64_t unchanged = 7;
   std::vector<Inner> items;
-  static constexpr auto fields =
-      record::fields(record::field("count", &Sample::count), record::field("sha256", &Sample::sha256),
-                     record::left_out("note", &Sample::note), record::or_default("unchanged", &Sample::unchanged),
-                     record::field("items", &Sample::items));
+  static constexpr auto fields = record::fields(
+      record::field("count", &Sample::count), record::field("sha256", &Sample::sha256),
+      record::left_out("note", &Sample::note), record::or_default("unchanged", &Sample::unchanged),
+      record::field("items", &Sample::items));
 };
 
 TEST(Record, KeepsToItsFieldList) {

@@ -1,7 +1,6 @@
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <fstream>
 
 #include "db/database.h"
 #include "private_folder.h"
@@ -14,7 +13,9 @@ using testing::Field;
 class Store : public testing::Test {
  protected:
   std::shared_ptr<db::Database> open() { return db::Database::open(folder_.path()).value(); }
-  db::Sqlite file() { return db::Sqlite::open(folder_.path() / "quelvane.db", std::chrono::seconds(1)).value(); }
+  db::Sqlite file() {
+    return db::Sqlite::open(folder_.path() / "quelvane.db", std::chrono::seconds(1)).value();
+  }
 
   PrivateFolder folder_;
 };
@@ -40,8 +41,9 @@ TEST_F(Store, UpgradesAnOldFileOnce) {
   old.query("SELECT not_checked + unchanged + skipped_folders FROM scan_history",
             [](const db::Row& row) { EXPECT_EQ(row.integer(0), 0); })
       .value();
-  old.run("INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at) "
-          "VALUES ('5', 'x', '', '', 'Suspicious Process', '')")
+  old.run(
+         "INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at) "
+         "VALUES ('5', 'x', '', '', 'Suspicious Process', '')")
       .value();
 
   EXPECT_EQ(open()->get_app_stats().value().threats_blocked, 8u);
@@ -69,17 +71,22 @@ TEST_F(Store, SettingsTellAbsentFromEmpty) {
 TEST_F(Store, ADamagedTableIsAnErrorAndNoShorterList) {
   const auto store = open();
   for (int i = 0; i < 3; ++i) store->record_activity("file.deleted", "recycle_bin", true, "x").value();
-  file().run("DROP TABLE activity_log; CREATE VIEW activity_log AS SELECT '1' AS id, 'k' AS kind, 's' AS status, "
-             "1 AS done, 'm' AS message, 'a' AS at UNION ALL SELECT '2', 'k', 's', abs(-9223372036854775808), 'm', 'b'")
+  file()
+      .run(
+          "DROP TABLE activity_log; CREATE VIEW activity_log AS SELECT '1' AS id, 'k' AS kind, 's' AS "
+          "status, "
+          "1 AS done, 'm' AS message, 'a' AS at UNION ALL SELECT '2', 'k', 's', abs(-9223372036854775808), "
+          "'m', 'b'")
       .value();
   EXPECT_FALSE(store->activity_log(10).ok());
 }
 
 TEST_F(Store, TheActivityLogKeepsTheNewest) {
   const auto store = open();
-  for (int i = 0; i <= 200; ++i) store->record_activity("quick_fix.dns_cache", "done", i % 2 == 0, std::to_string(i)).value();
-  EXPECT_THAT(store->activity_log(2).value(),
-              ElementsAre(Field(&db::ActivityEntry::message, "200"), Field(&db::ActivityEntry::message, "199")));
+  for (int i = 0; i <= 200; ++i)
+    store->record_activity("quick_fix.dns_cache", "done", i % 2 == 0, std::to_string(i)).value();
+  EXPECT_THAT(store->activity_log(2).value(), ElementsAre(Field(&db::ActivityEntry::message, "200"),
+                                                          Field(&db::ActivityEntry::message, "199")));
   const auto all = store->activity_log(1000).value();
   ASSERT_EQ(all.size(), 200u);
   EXPECT_EQ(all.back().message, "1");
@@ -87,8 +94,11 @@ TEST_F(Store, TheActivityLogKeepsTheNewest) {
 
 TEST_F(Store, ExclusionsAreReadAtTheStart) {
   open();
-  file().run("INSERT INTO exclusions VALUES ('1', 'folder', '/home/me/Docs', NULL, '1'), ('2', 'file', '/x', 'ABCD', '2'), "
-             "('3', 'file', '/y', NULL, '3'), ('4', 'other', '/z', NULL, '4')")
+  file()
+      .run(
+          "INSERT INTO exclusions VALUES ('1', 'folder', '/home/me/Docs', NULL, '1'), ('2', 'file', '/x', "
+          "'ABCD', '2'), "
+          "('3', 'file', '/y', NULL, '3'), ('4', 'other', '/z', NULL, '4')")
       .value();
   const auto exclusions = open()->exclusions();
   EXPECT_TRUE(exclusions->covers("/home/me/Docs/a/b.txt"));

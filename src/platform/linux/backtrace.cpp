@@ -1,9 +1,8 @@
 #include "platform/backtrace.h"
 
+#include <cstdlib>
 #include <dlfcn.h>
 #include <execinfo.h>
-
-#include <cstdlib>
 
 namespace {
 

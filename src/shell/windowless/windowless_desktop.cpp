@@ -90,7 +90,8 @@ void WindowlessDesktop::open_dialog(Dialog dialog) {
   changed_.notify_all();
 }
 
-/// The life of the answering thread. At the end, dialogs still open are closed like a person would: with no answer.
+/// The life of the answering thread. At the end, dialogs still open are closed like a person would: with no
+/// answer.
 void WindowlessDesktop::answer_dialogs() {
   std::unique_lock lock(mutex_);
   for (;;) {

@@ -1,0 +1,35 @@
+#include "commands/all_commands.h"
+
+#include "commands/activity.h"
+#include "commands/application_information.h"
+#include "commands/problems.h"
+#include "commands/settings.h"
+#include "notify.h"
+#include "platform_support.h"
+#include "startup.h"
+
+namespace commands {
+
+shell::Commands built_commands() {
+  shell::Commands commands;
+  add_activity_commands(commands);
+  add_application_information_commands(commands);
+  add_problem_commands(commands);
+  add_settings_commands(commands);
+  notify::add_commands(commands);
+  platform_support::add_commands(commands);
+  startup::add_commands(commands);
+  return commands;
+}
+
+shell::Commands all_commands() {
+  shell::Commands commands = built_commands();
+  for (const std::string_view name : command_names()) {
+    if (commands.find(std::string(name)) != nullptr) continue;
+    commands.add(std::string(name),
+                 []() -> Result<> { return error::config("This is not in Quelvane yet."); });
+  }
+  return commands;
+}
+
+}  // namespace commands

@@ -1,0 +1,14 @@
+#include "commands/application_information.h"
+
+#include "state.h"
+#include "version.h"
+
+namespace commands {
+
+void add_application_information_commands(shell::Commands& commands) {
+  commands.add("get_app_version", [] { return std::string(kVersion); });
+  commands.add("get_gaming_mode", [](Service<state::AppState> state) { return state->gaming_mode.load(); });
+  commands.add_immediate("get_install_source", [] { return std::string("direct"); });
+}
+
+}  // namespace commands

@@ -1,0 +1,79 @@
+#include "lib/start_everything.h"
+
+#include "db/database.h"
+#include "login_start.h"
+#include "platform/folders.h"
+#include "protection_service/link.h"
+#include "state.h"
+
+namespace lib {
+
+namespace {
+
+/// The error that stops the start: what could not be done, then why.
+AppError stop(std::string_view what, std::string_view why) {
+  return error::config(std::string(what) + ": " + std::string(why));
+}
+
+Result<> open_store(shell::App& app) {
+  const auto folder = platform::data_folder(app.context().identifier);
+  if (!folder.ok()) return stop("Failed to get app data dir", folder.error().message);
+  auto store = db::Database::open(*folder);
+  if (!store.ok()) return stop("Failed to init database", store.error().display());
+  app.place(std::move(store).value());
+  return {};
+}
+
+Result<> recall_statistics(shell::App& app) {
+  const auto stats = app.find<db::Database>()->get_app_stats();
+  auto held = app.find<state::AppState>()->stats.lock();
+  if (stats.ok() && held.ok()) **held = *stats;
+  return {};
+}
+
+Result<> recall_module_switches(shell::App& app) {
+  const auto store = app.find<db::Database>();
+  auto held = app.find<state::AppState>()->protection.lock();
+  if (!held.ok()) return {};
+  state::ProtectionState& protection = **held;
+  protection.real_time_enabled = false;
+  for (state::ModuleState& module : protection.modules) {
+    module.enabled =
+        store->setting_or("module." + module.id + ".enabled", module.enabled ? "" : "false") != "false";
+    if (module.id == "realtime") protection.real_time_enabled = module.enabled;
+  }
+  return {};
+}
+
+Result<> recall_gaming_mode(shell::App& app) {
+  const std::string stored = app.find<db::Database>()->setting_or("gaming_mode", "");
+  app.find<state::AppState>()->gaming_mode = stored == "true";
+  return {};
+}
+
+Result<> link_protection_service(shell::App& app) {
+  using namespace protection_service;
+  const bool wanted = app.find<db::Database>()->setting_or("protection.service", "") != "false";
+  auto link = std::make_shared<ServiceLink>(std::make_unique<NoService>(), wanted);
+  link->refresh();
+  app.place(std::move(link));
+  return {};
+}
+
+Result<> start_at_login(shell::App& app) {
+  login_start::enable_once(app, *app.find<db::Database>());
+  return {};
+}
+
+}  // namespace
+
+Result<> start_everything(shell::App& app) {
+  // Each step stands on those before it. A new service puts its step at its place.
+  for (const auto step : {open_store, recall_statistics, recall_module_switches, recall_gaming_mode,
+                          link_protection_service, start_at_login}) {
+    TRY(step(app));
+  }
+  return {};
+}
+
+}  // namespace lib

@@ -1,0 +1,70 @@
+#include "platform/program.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "base/files.h"
+
+namespace platform {
+
+namespace {
+
+std::vector<char*> as_argv(std::vector<std::string>& words) {
+  std::vector<char*> argv;
+  for (std::string& word : words) argv.push_back(word.data());
+  argv.push_back(nullptr);
+  return argv;
+}
+
+}  // namespace
+
+Result<std::filesystem::path> program_file() {
+  std::error_code failure;
+  std::string path = std::filesystem::read_symlink("/proc/self/exe", failure);
+  if (failure) return error::io(failure.value());
+  // After an update the running file is gone, and the new one stands in its place.
+  constexpr std::string_view kGone = " (deleted)";
+  if (path.ends_with(kGone)) path.resize(path.size() - kGone.size());
+  return std::filesystem::path(path);
+}
+
+Result<> launch(const std::string& program, const std::vector<std::string>& arguments) {
+  std::vector<std::string> words = {program};
+  words.insert(words.end(), arguments.begin(), arguments.end());
+  const std::vector<char*> argv = as_argv(words);
+
+  int ends[2];
+  if (::pipe2(ends, O_CLOEXEC) != 0) return error::io(errno);
+  const OpenFile reading(ends[0]);
+  OpenFile writing(ends[1]);
+  // The program becomes a grandchild, so that the system and not we must wait for its end. Between fork and
+  // exec only plain system calls are safe.
+  const pid_t child = ::fork();
+  if (child < 0) return error::io(errno);
+  if (child == 0) {
+    ::setsid();
+    if (::fork() == 0) {
+      ::execvp(argv[0], argv.data());
+      const int why = errno;
+      [[maybe_unused]] const ssize_t told = ::write(writing.number(), &why, sizeof why);
+    }
+    ::_exit(0);
+  }
+  writing = OpenFile();
+  while (::waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
+  }
+  int why = 0;
+  // A successful exec closes the pipe without a word.
+  if (::read(reading.number(), &why, sizeof why) == sizeof why) return error::io(why);
+  return {};
+}
+
+Result<> relaunch() {
+  std::vector<std::string> words = {TRY(program_file()).string()};
+  ::execv(words.front().c_str(), as_argv(words).data());
+  return error::io(errno);
+}
+
+}  // namespace platform

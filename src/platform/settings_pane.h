@@ -1,0 +1,13 @@
+#pragma once
+
+#include "base/result.h"
+
+namespace platform {
+
+enum class SettingsPane { Firewall, FullDiskAccess, FilesAndFolders };
+
+/// Opens the system's settings where this is set. Fails when there is no settings program; what that program
+/// then shows is its own matter.
+Result<> open_settings(SettingsPane pane);
+
+}  // namespace platform

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/files.h"
+#include "base/tasks.h"
+
+namespace platform {
+
+/// One running application for one data folder: a lock in the folder, and a socket beside it that later
+/// launches hand their arguments to. Held for as long as the application runs.
+class SingleInstance {
+ public:
+  using SecondLaunch = std::function<void(const std::vector<std::string>& arguments)>;
+
+  /// Takes the folder. nullptr when a running application has it: that one took the arguments, and this
+  /// process should end. Fails when the folder can't be used, or when the running application does not
+  /// answer.
+  static Result<std::unique_ptr<SingleInstance>> claim(const std::filesystem::path& folder,
+                                                       const std::vector<std::string>& arguments);
+
+  /// Calls `second_launch` for every later launch, on a thread of `tasks`. Launches since claim() are not
+  /// lost.
+  Result<> listen(Tasks& tasks, SecondLaunch second_launch);
+
+ private:
+  SingleInstance(OpenFile lock, OpenFile socket) : lock_(std::move(lock)), socket_(std::move(socket)) {}
+
+  OpenFile lock_;
+  OpenFile socket_;
+};
+
+}  // namespace platform

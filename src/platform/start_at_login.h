@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+
+namespace platform {
+
+/// What the system starts when the user logs in. The registration belongs to the system: the person can
+/// remove it there.
+struct LoginItem {
+  std::string identifier;
+  std::string name;
+  /// The one argument that the program is started with.
+  std::string argument;
+};
+
+Result<bool> starts_at_login(const LoginItem& item);
+/// Registers this very program; again, where it was registered already.
+Result<> start_at_login(const LoginItem& item);
+/// Fine when it wasn't registered.
+Result<> stop_starting_at_login(const LoginItem& item);
+
+}  // namespace platform

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "base/locked.h"
+#include "protection_service/transport.h"
+
+namespace protection_service {
+
+/// The application's one link to the protection service. A feature that the service can serve asks
+/// delegated() first: when it is true the work goes to the service through call(), otherwise the application
+/// does it itself.
+class ServiceLink {
+ public:
+  /// A link that is not wanted never delegates and never asks for the status.
+  ServiceLink(std::unique_ptr<Ipc> ipc, bool wanted) : ipc_(std::move(ipc)), wanted_(wanted) {}
+
+  /// Whether the service carries the protection work. Does not talk to it.
+  bool delegated();
+
+  /// Asks the service for its status and keeps the answer. Waits for the service.
+  void refresh();
+
+  /// Sends one request and reads the reply as a T; `void` needs no data. Waits for the service, so never on
+  /// the main thread. Fails with kind Config and a sentence for the person.
+  template <class T = void>
+  Result<T> call(const Request& request) {
+    const Json data = TRY(exchange(request));
+    if constexpr (std::is_void_v<T>) {
+      return {};
+    } else {
+      Result<T> value = record::from_json<T>(data);
+      if (value.ok()) return value;
+      return error::config("The protection service's answer could not be read: " + value.error().message);
+    }
+  }
+
+ private:
+  /// The reply's data; null for a reply without any.
+  Result<Json> exchange(const Request& request);
+
+  std::unique_ptr<Ipc> ipc_;
+  bool wanted_;
+  Locked<std::optional<Status>> status_;
+};
+
+}  // namespace protection_service

@@ -1,0 +1,28 @@
+#include "lib/log_file.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "base/files.h"
+#include "private_folder.h"
+
+namespace {
+
+TEST(LogFile, BeginsAnewWhenItIsFull) {
+  const PrivateFolder folder;
+  const auto file = folder.path() / "quelvane.log";
+  files::replace(file, std::string(999'990, 'x')).value();
+  const auto log = lib::LogFile::open(folder.path()).value();
+  log->write({logging::Level::Warn, "app_lib::quit", "first"});
+  log->write({logging::Level::Error, "app_lib", "second"});
+  EXPECT_THAT(files::read(file, 1000).value(),
+              testing::MatchesRegex("\\[....-..-..\\]\\[..:..:..\\]\\[app_lib::quit\\]\\[WARN\\] first\n"
+                                    "\\[....-..-..\\]\\[..:..:..\\]\\[app_lib\\]\\[ERROR\\] second\n"));
+}
+
+TEST(Logging, TargetsAreModulePaths) {
+  EXPECT_EQ(logging::target_of("/src/api/plain.cpp"), "app_lib::api::plain");
+  EXPECT_EQ(logging::target_of("/src/platform/linux/folders.cpp"), "app_lib::platform::folders");
+}
+
+}  // namespace

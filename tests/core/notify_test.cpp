@@ -1,0 +1,36 @@
+#include "notify.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(PageFromArguments, OnlyAllowedPagesOpenFromOutside) {
+  const std::string longest(64, 'a');
+  for (const auto& [request, page] : std::vector<std::pair<std::string, std::string>>{
+           {"", "/"},
+           {"///", "/"},
+           {"/scan///", "/scan"},
+           {"/Scan", ""},
+           {"scan", ""},
+           {"/software", ""},
+           {"/threat/", ""},
+           {"/threat/a-B_9/", "/threat/a-B_9"},
+           {"/threat/a.b", ""},
+           {"/threat/" + longest, "/threat/" + longest},
+           {"/threat/" + longest + "a", ""},
+       }) {
+    EXPECT_EQ(notify::allowed_page(request).value_or(""), page) << request;
+  }
+}
+
+TEST(PageFromArguments, TheFirstAllowedRequestCounts) {
+  const auto page = [](std::vector<std::string> arguments) {
+    return notify::page_from_args("quelvane.desktop", arguments).value_or("none");
+  };
+  EXPECT_EQ(page({"/usr/bin/quelvane", "quelvane.desktop:open/usage", "QUELVANE.Desktop:OPEN/privacy"}),
+            "/privacy");
+  EXPECT_EQ(page({"quelvane.desktop:open"}), "/");
+  EXPECT_EQ(page({"quelvane.desktop://open/scan", "quelvane", "/scan"}), "none");
+}
+
+}  // namespace

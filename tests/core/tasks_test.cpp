@@ -1,0 +1,43 @@
+#include "base/tasks.h"
+
+#include <gtest/gtest.h>
+#include <latch>
+
+#include "base/clock.h"
+#include "base/panic.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+TEST(Tasks, AWaitingCrowdHoldsNobodyUp) {
+  Tasks tasks;
+  std::latch all_run(200);
+  for (int i = 0; i < 200; ++i) tasks.run([&] { all_run.arrive_and_wait(); }).value();
+  all_run.wait();
+}
+
+TEST(Tasks, StopEndsWaitsAndRefusesNewWork) {
+  Tasks tasks;
+  bool waited = true;
+  tasks.start("loop", [&](std::stop_token stop) { waited = system_clock().wait(stop, 1h); }).value();
+  tasks.run([&] { system_clock().wait(tasks.stopping(), 1h); }).value();
+  tasks.stop();
+  EXPECT_FALSE(waited);
+  EXPECT_FALSE(tasks.run([] {}).ok());
+}
+
+TEST(Tasks, AnEscapedExceptionEndsItsTaskAlone) {
+  Tasks tasks;
+  std::string seen;
+  const PanicHook before = set_panic_hook([&](const PanicInfo& info) { seen = info.text; });
+  std::latch done(1);
+  tasks.run([] { throw std::runtime_error("broken"); }).value();
+  tasks.run([&] { done.count_down(); }).value();
+  done.wait();
+  tasks.stop();
+  set_panic_hook(before);
+  EXPECT_EQ(seen, "broken");
+}
+
+}  // namespace

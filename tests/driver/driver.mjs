@@ -1,0 +1,71 @@
+// Runs quelvane-driver in a home of its own and talks to it.
+import { spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { createInterface } from "node:readline";
+
+const build = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "../../build", process.env.PRESET ?? "dev");
+
+/** A new home folder below the build folder, deleted at the end of the test. */
+export function privateHome(test) {
+  const parent = join(build, "test-folders");
+  mkdirSync(parent, { recursive: true });
+  const home = mkdtempSync(join(parent, "home-"));
+  test.after(() => rmSync(home, { recursive: true, force: true }));
+  return home;
+}
+
+export function dataFolder(home) {
+  return join(home, ".local/share/quelvane.desktop");
+}
+
+export class Driver {
+  #process;
+  #nextId = 1;
+  #waiting = [];
+  #ended;
+  /** Every line it wrote, oldest first. */
+  lines = [];
+
+  constructor(home) {
+    const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
+    this.#process = spawn(join(build, "bin/quelvane-driver"), { env: { ...environment, HOME: home }, stdio: ["pipe", "pipe", "inherit"] });
+    this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
+    createInterface({ input: this.#process.stdout }).on("line", (text) => {
+      const line = JSON.parse(text);
+      this.lines.push(line);
+      this.#waiting = this.#waiting.filter(({ matches, resolve }) => !matches(line) || resolve(line));
+    });
+  }
+
+  get pid() {
+    return this.#process.pid;
+  }
+
+  /** The first line, written already or still to come, that matches. */
+  line(matches) {
+    const found = this.lines.find(matches);
+    return found ? Promise.resolve(found) : new Promise((resolve) => this.#waiting.push({ matches, resolve }));
+  }
+
+  send(line) {
+    this.#process.stdin.write(JSON.stringify(line) + "\n");
+  }
+
+  /** The whole answer: {id, ok} or {id, error}. */
+  call(command, args = {}) {
+    const id = this.#nextId++;
+    this.send({ id, command, args });
+    return this.line((line) => line.id === id);
+  }
+
+  started() {
+    return this.line((line) => "ready" in line || "failed" in line);
+  }
+
+  /** Ends the input and gives the exit code, or the signal that killed it. */
+  end() {
+    this.#process.stdin.end();
+    return this.#ended;
+  }
+}

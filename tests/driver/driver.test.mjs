@@ -1,0 +1,70 @@
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import test from "node:test";
+import { Driver, dataFolder, privateHome } from "./driver.mjs";
+
+test("answers calls, and says exactly what is wrong with them", async (t) => {
+  const driver = new Driver(privateHome(t));
+  assert.deepEqual(await driver.started(), { ready: true });
+  assert.equal((await driver.call("get_app_version")).ok, "0.4.16");
+  assert.equal(
+    (await driver.call("get_activity_log")).error,
+    "invalid args `limit` for command `get_activity_log`: command get_activity_log missing required key limit",
+  );
+  assert.equal(
+    (await driver.call("get_activity_log", { limit: -1 })).error,
+    "invalid args `limit` for command `get_activity_log`: expected a whole number from 0 to 4294967295, found number -1",
+  );
+  assert.deepEqual((await driver.call("get_activity_log", { limit: 5 })).ok, []);
+  assert.equal((await driver.call("no_such_command")).error, "Command no_such_command not found");
+  assert.equal((await driver.call("set_setting", { key: "auth_token", value: "" })).error, "auth_token is not a setting the page can change");
+  assert.equal(await driver.end(), 0);
+});
+
+test("brings an old store up to date once, and keeps what is in it", async (t) => {
+  const home = privateHome(t);
+  const store = join(dataFolder(home), "quelvane.db");
+  mkdirSync(dirname(store), { recursive: true });
+  execFileSync("sqlite3", [store], { input: readFileSync(new URL("old-store.sql", import.meta.url)) });
+
+  const settings = [];
+  for (let start = 0; start < 2; start++) {
+    const driver = new Driver(home);
+    assert.deepEqual(await driver.started(), { ready: true });
+    assert.equal((await driver.call("get_gaming_mode")).ok, true);
+    settings.push((await driver.call("get_settings")).ok);
+    await driver.end();
+  }
+  assert.equal(settings[0].theme, "light");
+  assert.equal("auth_token" in settings[0], false, "secrets stay inside");
+  assert.deepEqual(settings[1], settings[0], "the second start changed nothing");
+  const columns = execFileSync("sqlite3", [store, "SELECT group_concat(name) FROM pragma_table_info('scan_history')"]);
+  assert.match(String(columns), /status,not_checked,unchanged,skipped_folders/);
+});
+
+test("a hundred waiting commands hold nobody up, and end with the input", async (t) => {
+  const driver = new Driver(privateHome(t));
+  await driver.started();
+  for (let i = 0; i < 100; i++) driver.send({ id: `wait ${i}`, command: "wait", args: { milliseconds: 600_000 } });
+  assert.equal((await driver.call("get_install_source")).ok, "direct");
+  assert.deepEqual((await driver.call("get_activity_log", { limit: 1 })).ok, []);
+  assert.equal(await driver.end(), 0);
+  assert.equal(existsSync(`/proc/${driver.pid}`), false);
+});
+
+test("a start that fails tells its reason", async (t) => {
+  const home = privateHome(t);
+  mkdirSync(dirname(dataFolder(home)), { recursive: true });
+  writeFileSync(dataFolder(home), "");
+  const driver = new Driver(home);
+  const { failed } = await driver.started();
+  assert.equal(failed, "Failed to init database: Configuration error: Failed to create app data dir: Not a directory (os error 20)");
+  assert.deepEqual((await driver.call("startup_status")).ok, { ready: false, failed });
+  assert.equal(
+    (await driver.call("get_settings")).error,
+    "state not managed for field `Database` on command `get_settings`",
+  );
+  assert.equal(await driver.end(), 0);
+});

@@ -1,0 +1,9 @@
+import { createStore } from "../stores/store";
+import { invoke, type PlatformInfo } from "./commands";
+
+const assumed: PlatformInfo = { os: "windows", arch: "x86_64" };
+
+/** The system that the program was built for, asked for once before anything is drawn. */
+export const platform = createStore(assumed, ({ set }) => ({
+  ask: () => invoke("platform_info").then(set, () => {}),
+}));

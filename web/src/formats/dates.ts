@@ -1,0 +1,45 @@
+const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
+
+/** A date as the core wrote it, "2025-03-07 08:02:00" for one. */
+type When = string | Date | null | undefined;
+/** What a text without a zone of its own means. The shown date is always local. */
+type Zone = "local" | "utc";
+
+/** "07-Mar-2025". A text that is no date is shown as it is, and nothing as "Unknown"; so below. */
+export function showDate(when: When, zone?: Zone): string {
+  return show(when, zone, day);
+}
+
+/** "8:02 am" */
+export function showTime(when: When, zone?: Zone): string {
+  return show(when, zone, time);
+}
+
+/** "07-Mar-2025, 8:02 am" */
+export function showDateAndTime(when: When, zone?: Zone): string {
+  return show(when, zone, (date) => `${day(date)}, ${time(date)}`);
+}
+
+function show(when: When, zone: Zone = "local", write: (date: Date) => string): string {
+  if (!when) return "Unknown";
+  const date = when instanceof Date ? when : read(when, zone);
+  return Number.isNaN(date.getTime()) ? String(when) : write(date);
+}
+
+function read(text: string, zone: Zone): Date {
+  const parts = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d(?::\d\d)?))?$/.exec(text.trim());
+  return new Date(parts ? `${parts[1]}T${parts[2] ?? "00:00"}${zone === "utc" ? "Z" : ""}` : text);
+}
+
+function day(date: Date): string {
+  return `${twoDigits(date.getDate())}-${MONTHS[date.getMonth()]}-${date.getFullYear()}`;
+}
+
+function time(date: Date): string {
+  const hours = date.getHours();
+  return `${hours % 12 || 12}:${twoDigits(date.getMinutes())} ${hours < 12 ? "am" : "pm"}`;
+}
+
+function twoDigits(number: number): string {
+  return String(number).padStart(2, "0");
+}

@@ -1,0 +1,71 @@
+import { useEffect } from "react";
+import { invoke, listen } from "../core/commands";
+import { goTo, usePath } from "../core/router";
+import { app } from "../stores/app";
+import { protection } from "../stores/protection";
+import { ConfirmationDialog } from "./ConfirmationDialog";
+import { ErrorScreen } from "./ErrorScreen";
+import { CurrentPage } from "./pages";
+import { Sidebar } from "./Sidebar";
+import { TitleBar } from "./TitleBar";
+import { useShortcuts } from "./useShortcuts";
+
+const ASK_PROTECTION_EVERY_MS = 5000;
+
+/** The window: what every page has around it. */
+export function Layout() {
+  const path = usePath();
+  useShortcuts();
+  useEffect(openAskedPages, []);
+  useEffect(watchProtection, []);
+  useEffect(() => {
+    const { classList } = document.documentElement;
+    if (!classList.contains("dark") && !classList.contains("light")) app.setTheme(app.get().theme);
+    void app.fetchVersion();
+  }, []);
+  useEffect(() => app.set({ currentPage: path.split("/")[1] || "dashboard" }), [path]);
+
+  return (
+    <div className="window">
+      <TitleBar />
+      {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
+      <div className="body">
+        <Sidebar />
+        <main className="main" key={path}>
+          <ErrorScreen>
+            <CurrentPage path={path} />
+          </ErrorScreen>
+        </main>
+      </div>
+      <ConfirmationDialog />
+    </div>
+  );
+}
+
+/** Opens the pages that launch arguments and later launches ask for. */
+function openAskedPages() {
+  const open = (page: string | null) => {
+    if (page?.startsWith("/")) goTo(page);
+  };
+  const takePending = () => invoke("take_pending_page").catch(() => null);
+  void takePending().then(open);
+  return listen("app://open-page", (page) => {
+    open(page);
+    // It also waits there: taken now, a reload does not open it again.
+    void takePending();
+  });
+}
+
+/** Asks for the protection's status as long as the window can be seen. */
+function watchProtection() {
+  const ask = () => {
+    if (!document.hidden) void protection.fetch();
+  };
+  ask();
+  const timer = setInterval(ask, ASK_PROTECTION_EVERY_MS);
+  document.addEventListener("visibilitychange", ask);
+  return () => {
+    clearInterval(timer);
+    document.removeEventListener("visibilitychange", ask);
+  };
+}

@@ -1,0 +1,83 @@
+import { platform } from "../core/platform";
+import { Link, usePath } from "../core/router";
+import { Dial } from "../parts/Dial";
+import { Icon } from "../parts/Icon";
+import { app } from "../stores/app";
+import { protection } from "../stores/protection";
+import { useStore } from "../stores/store";
+import { destinations, NUMBERED_PAGES } from "./navigation";
+import { nextStep, STATUS } from "./status";
+
+export function Sidebar() {
+  const path = usePath();
+  const os = useStore(platform, (state) => state.os);
+  const version = useStore(app, (state) => state.appVersion) || "…";
+  const collapsed = useStore(app, (state) => state.sidebarCollapsed);
+
+  /** Without its words, an item says them in its tooltip. */
+  const hint = (label: string, keys?: string) =>
+    collapsed ? [label, keys && `(${keys})`].filter(Boolean).join(" ") : keys;
+
+  return (
+    <aside className={collapsed ? "sidebar collapsed" : "sidebar"}>
+      {path !== "/" && <Score />}
+      <nav className="nav">
+        {destinations(os).map(({ label, path: to, icon }) => {
+          const number = NUMBERED_PAGES.indexOf(to) + 1;
+          return (
+            <Link
+              key={to}
+              className="nav-item"
+              to={to}
+              title={hint(label, number ? `Ctrl+${number}` : undefined)}
+              aria-label={label}
+              aria-current={path === to ? "page" : undefined}
+            >
+              <Icon name={icon} />
+              <span>{label}</span>
+            </Link>
+          );
+        })}
+      </nav>
+      <div className="nav-foot">
+        <Link className="nav-item" to="/whats-new" title={hint(`v${version} · What's new`)}>
+          <Icon name="notes" />
+          <span>v{version} · What's new</span>
+        </Link>
+        <button className="nav-item" title={hint("Expand the menu", "Ctrl+B")} onClick={app.toggleSidebar}>
+          <Icon name="collapse" />
+          <span>Collapse</span>
+        </button>
+      </div>
+    </aside>
+  );
+}
+
+const OPENS = {
+  "/": "Open the dashboard",
+  "/quarantine": "Open Detection history",
+  "/protection": "Open Protection",
+};
+
+/** The security score and what to do about it. */
+function Score() {
+  const state = useStore(protection, (all) => all);
+  const { label, tone } = STATUS[state.overallStatus];
+  const score = state.overallStatus === "unknown" ? null : state.securityScore;
+  const step = nextStep(state);
+  const page = step?.page ?? "/";
+  const told = `Security score ${score ?? "—"} of 100, ${label}${step ? `: ${step.text}` : ""}. ${OPENS[page]}`;
+  return (
+    <Link className="score" to={page} aria-label={told} title={told}>
+      <div className={`dial small ${tone}`}>
+        <Dial score={score} small />
+      </div>
+      <span>
+        <b>{score ?? "—"}</b>/100
+        <br />
+        {label}
+      </span>
+      {step && <span className="hint">{step.text}</span>}
+    </Link>
+  );
+}

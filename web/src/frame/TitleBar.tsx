@@ -1,0 +1,59 @@
+import { useEffect, useState } from "react";
+import { askWindow, invoke } from "../core/commands";
+import { platform } from "../core/platform";
+import { Icon } from "../parts/Icon";
+import { app } from "../stores/app";
+import { protection } from "../stores/protection";
+import { useStore } from "../stores/store";
+import { dragArea } from "./dragArea";
+import { STATUS } from "./status";
+
+/** The bar at the top: it says how things stand, and moves the window. */
+export function TitleBar() {
+  const ownButtons = useStore(platform, (state) => state.os !== "macos");
+  const version = useStore(app, (state) => state.appVersion);
+  const status = STATUS[useStore(protection, (state) => state.overallStatus)];
+  const [aiActive, setAiActive] = useState(false);
+
+  useEffect(() => {
+    invoke("get_ai_engine_status").then(
+      ({ loaded }) => setAiActive(loaded),
+      () => {},
+    );
+  }, []);
+
+  return (
+    <header className={ownButtons ? "titlebar own-buttons" : "titlebar"} {...dragArea}>
+      <div className="brand">
+        <img src="/logo.png" srcSet="/logo.svg" alt="Quelvane" />
+        <b>QUELVANE</b>
+        {version && <span className="quiet">v{version}</span>}
+      </div>
+      <div className="facts">
+        <span className={`status ${status.tone}`}>{status.label}</span>
+        {aiActive && <span>AI Active</span>}
+        {/* Here the fleet says whose computer this is (.membership). */}
+      </div>
+      <div className="titlebar-end">
+        {/* Here the account has its place. */}
+        {ownButtons && <WindowButtons />}
+      </div>
+    </header>
+  );
+}
+
+function WindowButtons() {
+  return (
+    <div className="window-controls">
+      <button title="Minimize" onClick={() => askWindow("minimize")}>
+        <Icon name="minimize" />
+      </button>
+      <button title="Maximize" onClick={() => askWindow("toggle_maximize")}>
+        <Icon name="maximize" />
+      </button>
+      <button title="Close" onClick={() => askWindow("close")}>
+        <Icon name="close" />
+      </button>
+    </div>
+  );
+}

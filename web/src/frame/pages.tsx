@@ -1,0 +1,53 @@
+import { useEffect, useState, type ComponentType } from "react";
+import { Skeleton } from "../parts/Skeleton";
+
+/** Every page by its path. Each is a script of its own, loaded when it is first shown. */
+const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
+  "/": () => import("../pages/dashboard/Dashboard"),
+  "/scan": () => import("../pages/scan/ScanPage"),
+  "/protection": () => import("../pages/protection/ProtectionPage"),
+  "/quarantine": () => import("../pages/quarantine/QuarantinePage"),
+  "/threat": () => import("../pages/threat/ThreatPage"),
+  "/firewall": () => import("../pages/firewall/FirewallPage"),
+  "/privacy": () => import("../pages/privacy/PrivacyPage"),
+  "/performance": () => import("../pages/performance/PerformancePage"),
+  "/usage": () => import("../pages/usage/UsagePage"),
+  "/health": () => import("../pages/health/DeviceHealthPage"),
+  "/software": () => import("../pages/software/SoftwareUpdatesPage"),
+  "/watching": () => import("../pages/watching/WatchingPage"),
+  "/web-protection": () => import("../pages/web-protection/WebProtectionPage"),
+  "/settings": () => import("../pages/settings/SettingsPage"),
+  "/whats-new": () => import("../pages/whats-new/WhatsNewPage"),
+};
+
+const loaded = new Map<string, ComponentType>();
+
+/** Loads a page's script ahead of its first showing. */
+export async function loadPage(route: string): Promise<void> {
+  loaded.set(route, (await LOADERS[route]!()).default);
+}
+
+/** The page of a path: "/threat/" takes the id of a finding behind it. An unknown path shows the dashboard. */
+export function CurrentPage({ path }: { path: string }) {
+  const route = path.startsWith("/threat/") ? "/threat" : path in LOADERS ? path : "/";
+  const [, setReady] = useState(false);
+  const [failure, setFailure] = useState<{ error: unknown } | null>(null);
+  const Page = loaded.get(route);
+
+  useEffect(() => {
+    if (!loaded.has(route))
+      loadPage(route).then(
+        () => setReady(true),
+        (error) => setFailure({ error }),
+      );
+  }, [route]);
+
+  // For the error screen around the page.
+  if (failure) throw failure.error;
+  if (Page) return <Page />;
+  return (
+    <div className="page late">
+      <Skeleton />
+    </div>
+  );
+}

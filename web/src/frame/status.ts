@@ -1,0 +1,46 @@
+import type { OverallStatus } from "../core/commands";
+import type { ProtectionState } from "../stores/protection";
+
+export type Tone = "good" | "warning" | "critical" | "muted";
+
+/** How the frame says the protection's status, and in which colour. */
+export const STATUS: Record<OverallStatus, { label: string; tone: Tone }> = {
+  protected: { label: "Protected", tone: "good" },
+  partial: { label: "Partial", tone: "warning" },
+  "at-risk": { label: "At Risk", tone: "critical" },
+  threats: { label: "Threats found", tone: "critical" },
+  attention: { label: "Needs attention", tone: "warning" },
+  disabled: { label: "Disabled", tone: "muted" },
+  unknown: { label: "Checking…", tone: "muted" },
+};
+
+export interface NextStep {
+  text: string;
+  /** The page where it can be done. */
+  page: "/" | "/quarantine" | "/protection";
+}
+
+/** The one thing that people should do next, if there is any. */
+export function nextStep({
+  overallStatus,
+  unresolvedThreats,
+  findings,
+  modules,
+}: ProtectionState): NextStep | null {
+  const alerts = findings?.alerts_to_review ?? 0;
+  const toCheck = findings?.to_check ?? 0;
+  const off = modules.filter((module) => module.status !== "active").length;
+
+  if (overallStatus === "threats" && unresolvedThreats > 0)
+    return { text: `${count(unresolvedThreats, "file waits", "files wait")} for your decision`, page: "/" };
+  if (overallStatus === "threats" && alerts > 0)
+    return { text: `${count(alerts, "alert", "alerts")} to review`, page: "/quarantine" };
+  if (overallStatus === "attention" && toCheck > 0) return { text: "Full Scan advised", page: "/" };
+  if (["partial", "at-risk", "disabled"].includes(overallStatus) && off > 0)
+    return { text: `${count(off, "protection module", "protection modules")} off`, page: "/protection" };
+  return null;
+}
+
+function count(number: number, one: string, many: string): string {
+  return `${number} ${number === 1 ? one : many}`;
+}

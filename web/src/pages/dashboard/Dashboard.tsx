@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function Dashboard() {
+  return <UnbuiltPage title="Dashboard" />;
+}

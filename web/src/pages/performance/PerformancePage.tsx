@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function PerformancePage() {
+  return <UnbuiltPage title="Performance" />;
+}

@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function ProtectionPage() {
+  return <UnbuiltPage title="Protection" />;
+}

@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function QuarantinePage() {
+  return <UnbuiltPage title="Quarantine" />;
+}

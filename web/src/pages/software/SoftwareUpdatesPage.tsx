@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function SoftwareUpdatesPage() {
+  return <UnbuiltPage title="Software Updates" />;
+}

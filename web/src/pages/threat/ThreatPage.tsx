@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function ThreatPage() {
+  return <UnbuiltPage title="Threat" />;
+}

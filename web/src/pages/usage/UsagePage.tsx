@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function UsagePage() {
+  return <UnbuiltPage title="Usage" />;
+}

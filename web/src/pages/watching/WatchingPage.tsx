@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function WatchingPage() {
+  return <UnbuiltPage title="What's Watching" />;
+}

@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function WebProtectionPage() {
+  return <UnbuiltPage title="Web Protection" />;
+}

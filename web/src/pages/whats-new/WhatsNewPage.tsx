@@ -1,0 +1,5 @@
+import { UnbuiltPage } from "../UnbuiltPage";
+
+export default function WhatsNewPage() {
+  return <UnbuiltPage title="What's new" />;
+}

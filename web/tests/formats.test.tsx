@@ -1,0 +1,60 @@
+import { render } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { showDate, showDateAndTime, showTime } from "../src/formats/dates";
+import { showDuration } from "../src/formats/duration";
+import { ReleaseNotes } from "../src/formats/ReleaseNotes";
+import { isNewer } from "../src/formats/version";
+
+process.env.TZ = "America/New_York";
+
+test.each([
+  ["2025-03-07 08:02:00", "07-Mar-2025, 8:02 am"],
+  ["2025-03-07T00:05", "07-Mar-2025, 12:05 am"],
+  ["2025-12-31 12:00", "31-Dec-2025, 12:00 pm"],
+  ["2025-03-07", "07-Mar-2025, 12:00 am"],
+  ["2025-03-07T17:02:00Z", "07-Mar-2025, 12:02 pm"],
+  ["soon", "soon"],
+  ["", "Unknown"],
+  [null, "Unknown"],
+])("the date %j reads %j", (text, shown) => {
+  expect(showDateAndTime(text)).toBe(shown);
+});
+
+test("a date can be read as UTC, and shown in parts", () => {
+  expect(showDateAndTime("2025-03-07 02:30:00", "utc")).toBe("06-Mar-2025, 9:30 pm");
+  expect(showDate(new Date(2025, 0, 2))).toBe("02-Jan-2025");
+  expect(showTime(new Date(2025, 0, 2, 23, 9))).toBe("11:09 pm");
+});
+
+test.each([
+  [0.4, "under 1s"],
+  [9.9, "9s"],
+  [134, "2m 14s"],
+  [3605, "1h 0m 5s"],
+])("%d seconds read %j", (seconds, shown) => {
+  expect(showDuration(seconds)).toBe(shown);
+});
+
+test.each([
+  ["0.4.17", "0.4.16", true],
+  ["0.10.0", "0.9.9", true],
+  ["0.4.16", "0.4.16", false],
+  ["0.4.16-beta", "0.4.16", false],
+  ["0.4", "0.4.1", false],
+  ["1.x.0", "1.0.0", false],
+  ["0.4.16", "0.5.1", false],
+])("%s newer than %s: %s", (one, other, newer) => {
+  expect(isNewer(one, other)).toBe(newer);
+});
+
+test("release notes become headings, lists and paragraphs", () => {
+  const { container } = render(
+    <ReleaseNotes
+      text={"## Scan\n- Faster **twice**\n* Calmer\n\nOne line\nanother <b>line</b>\n-no item"}
+    />,
+  );
+  expect(container.firstElementChild!.innerHTML).toBe(
+    "<h3>Scan</h3><ul><li>Faster <strong>twice</strong></li><li>Calmer</li></ul>" +
+      "<p>One line</p><p>another &lt;b&gt;line&lt;/b&gt;</p><p>-no item</p>",
+  );
+});

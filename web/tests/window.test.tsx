@@ -1,0 +1,138 @@
+import { act, fireEvent, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { platform } from "../src/core/platform";
+import { goTo } from "../src/core/router";
+import { Layout } from "../src/frame/Layout";
+import { loadPage } from "../src/frame/pages";
+import { app } from "../src/stores/app";
+import { confirmation } from "../src/stores/confirmation";
+import { protection } from "../src/stores/protection";
+import { fakeCore, PROTECTED, settle } from "./fakeCore";
+
+const unknown = protection.get();
+
+beforeAll(() => Promise.all(["/", "/scan", "/privacy", "/quarantine", "/settings"].map(loadPage)));
+
+beforeEach(() => {
+  protection.set(unknown);
+  app.set({ sidebarCollapsed: false });
+  platform.set({ os: "macos" });
+  goTo("/");
+});
+
+async function open(answers: Record<string, unknown> = { get_protection_status: PROTECTED }) {
+  const core = fakeCore(answers);
+  await act(async () => {
+    render(<Layout />);
+    await settle();
+  });
+  return core;
+}
+
+const links = () => [...document.querySelectorAll(".nav a")].map((link) => link.textContent);
+
+test("macOS lists seven pages and draws the window's buttons itself", async () => {
+  await open();
+  expect(links()).toEqual([
+    "Dashboard",
+    "Scan",
+    "Protection",
+    "Quarantine",
+    "Firewall",
+    "Privacy",
+    "Settings",
+  ]);
+  expect(screen.queryByTitle("Close")).toBeNull();
+});
+
+test("without an answer about the system, the window is as on Windows", async () => {
+  platform.set({ os: "windows" });
+  const core = await open();
+  await platform.ask();
+  expect(links()).toHaveLength(13);
+  await userEvent.click(screen.getByTitle("Minimize"));
+  expect(core.callsOf("plugin:window|minimize")).toEqual([
+    { command: "plugin:window|minimize", args: { label: "main" } },
+  ]);
+});
+
+test("nothing is claimed that the core has not said", async () => {
+  await open({});
+  await act(async () => goTo("/settings"));
+  expect(screen.getByRole("link", { name: /Security score/ }).textContent).toBe("—/100Checking…");
+  expect(screen.queryByText("AI Active")).toBeNull();
+});
+
+test("Ctrl with a number opens a page, unless somebody writes or a question is open", async () => {
+  await open();
+  const press = (key: string, more = {}, target: Element = document.body) =>
+    act(async () => void fireEvent.keyDown(target, { key, ctrlKey: true, ...more }));
+
+  await press("2");
+  expect(location.pathname).toBe("/scan");
+  await press(",");
+  expect(location.pathname).toBe("/settings");
+  await press("1", { altKey: true });
+  await press("1", { ctrlKey: false });
+  await press("9");
+  expect(location.pathname).toBe("/settings");
+
+  const field = document.body.appendChild(document.createElement("input"));
+  await press("1", {}, field);
+  field.remove();
+  expect(location.pathname).toBe("/settings");
+
+  void confirmation.ask({ title: "Sure?", confirm: "Yes" });
+  await press("1");
+  expect(location.pathname).toBe("/settings");
+  await act(async () => confirmation.answer(false));
+
+  await press("b");
+  expect(app.get().sidebarCollapsed).toBe(true);
+});
+
+test("opens the page that a launch asks for, once", async () => {
+  const core = await open({ take_pending_page: "/privacy" });
+  expect(location.pathname).toBe("/privacy");
+
+  await act(async () => core.emit("app://open-page", "/quarantine"));
+  expect(location.pathname).toBe("/quarantine");
+  expect(core.callsOf("take_pending_page")).toHaveLength(2);
+
+  await act(async () => core.emit("app://open-page", "https://example.com"));
+  expect(location.pathname).toBe("/quarantine");
+});
+
+test("asks for the protection every five seconds while the window can be seen", async () => {
+  vi.useFakeTimers();
+  const core = await open();
+  const asked = () => core.callsOf("get_protection_status").length;
+  expect(asked()).toBe(1);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(asked()).toBe(3);
+
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(asked()).toBe(3);
+  hidden.mockReturnValue(false);
+  await act(async () => void document.dispatchEvent(new Event("visibilitychange")));
+  expect(asked()).toBe(4);
+  hidden.mockRestore();
+});
+
+test("the title bar moves the window, but not from its controls and not for a click", async () => {
+  platform.set({ os: "windows" });
+  const core = await open();
+  const drag = (target: Element, to: number) => {
+    fireEvent.mouseDown(target, { button: 0, buttons: 1, screenX: 5 });
+    fireEvent.mouseMove(target, { buttons: 1, screenX: to });
+    fireEvent.mouseMove(target, { buttons: 1, screenX: to + 1 });
+  };
+  drag(screen.getByTitle("Close"), 9);
+  fireEvent.mouseDown(screen.getByText("QUELVANE"), { button: 0, buttons: 1, screenX: 5 });
+  fireEvent.mouseMove(screen.getByText("QUELVANE"), { buttons: 1, screenX: 5 });
+  expect(core.callsOf("plugin:window|start_dragging")).toEqual([]);
+  drag(screen.getByText("QUELVANE"), 9);
+  expect(core.callsOf("plugin:window|start_dragging")).toHaveLength(1);
+});
