@@ -13,14 +13,14 @@ namespace {
 
 std::atomic<bool> asking = false;
 
-void ask(shell::App& app) {
+void ask(shell::App& app, const std::function<void()>& refused) {
   shell::Question question{.title = "Quit Quelvane?",
                            .message = what_stops(where_it_stands(app)),
                            .confirm = "Quit",
                            .refuse = "Keep running"};
-  app.desktop().ask(std::move(question), [&app](bool confirmed) {
+  app.desktop().ask(std::move(question), [&app, refused](bool confirmed) {
     asking = false;
-    if (!confirmed) return;
+    if (!confirmed) return refused();
     logging::info("Quit from the tray, after being told what stops");
     app.exit(0);
   });
@@ -28,9 +28,9 @@ void ask(shell::App& app) {
 
 }  // namespace
 
-void ask_then_quit(shell::App& app) {
+void ask_then_quit(shell::App& app, std::function<void()> refused) {
   if (asking.exchange(true)) return;
-  if (!app.tasks().run([&app] { ask(app); }).ok()) asking = false;
+  if (!app.tasks().run([&app, refused = std::move(refused)] { ask(app, refused); }).ok()) asking = false;
 }
 
 Standing where_it_stands(shell::App& app) {

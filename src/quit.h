@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "shell/app.h"
@@ -7,8 +8,10 @@
 /// Asks before the program ends, in words that fit what stops with it.
 namespace quit {
 
-/// Starts the question and returns at once. While one is open, further calls do nothing.
-void ask_then_quit(shell::App& app);
+/// Starts the question and returns at once; `refused` runs when the program is to go on. While one is open,
+/// further calls do nothing.
+void ask_then_quit(
+    shell::App& app, std::function<void()> refused = [] {});
 
 struct Standing {
   bool service_carries_the_work = false;

@@ -54,7 +54,6 @@ void start_problem_reports(shell::App& app) {
 }
 
 Result<> set_up_tray(shell::Desktop& desktop) {
-  if (!desktop.has_tray()) return {};
   const auto size = static_cast<int>(std::lround(desktop.scale_factor().value_or(1) * 16));
   const Result<> picture = desktop.set_tray_picture(tray_picture(size));
   if (!picture.ok()) logging::warn("Could not set the tray's picture: {}", picture.error().message);
@@ -65,9 +64,13 @@ void on_page_load(shell::App& app, shell::PageLoad load) {
   if (load == shell::PageLoad::Finished && !login_start::started_at_login()) startup::show(app);
 }
 
-/// Closing never ends the program: its tray icon stays, and quitting asks first.
+/// Closing hides the window, and the tray icon stays to bring it back or to quit. Where the desktop shows no
+/// tray icons, nothing else could end the program, so closing asks whether it shall.
 void on_window_event(shell::App& app, shell::WindowEvent event) {
-  if (event == shell::WindowEvent::CloseRequested) app.desktop().request(shell::WindowRequest::Hide);
+  if (event != shell::WindowEvent::CloseRequested) return;
+  const auto hide = [&app] { app.desktop().request(shell::WindowRequest::Hide); };
+  if (app.desktop().has_tray()) return hide();
+  quit::ask_then_quit(app, hide);
 }
 
 void on_second_launch(shell::App& app, const std::vector<std::string>& arguments) {

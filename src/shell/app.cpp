@@ -7,6 +7,9 @@ namespace shell {
 
 namespace {
 
+/// The exit code after a failure that ended the program.
+constexpr int kFailed = 101;
+
 /// A command that fails by an exception still answers its page; the panic hook hears of it as of any other.
 void carry_out(App& app, const Command& command, const Invocation& invocation, const Reply& reply) {
   Result<Json> answer = Json();
@@ -45,7 +48,12 @@ void App::invoke(Invocation invocation, Reply reply) {
 }
 
 int App::run() {
-  const int code = desktop_->run(*this);
+  int code = kFailed;
+  try {
+    code = desktop_->run(*this);
+  } catch (...) {
+    report_panic();
+  }
   tasks_.stop();
   managed_.clear();
   return code;

@@ -67,7 +67,8 @@ class App {
   /// commands.
   void invoke(Invocation invocation, Reply reply);
 
-  /// Runs until exit() or restart(), then stops every thread in order. Returns the exit code.
+  /// Runs until exit() or restart(), or until the desktop or the set-up fails; then stops every thread in
+  /// order. Returns the exit code.
   int run();
   /// The desktop calls it once its event loop runs.
   void started();

@@ -35,14 +35,15 @@ struct MenuItem {
   std::string label;
 };
 
-/// A square picture: 4 bytes a pixel, red, green, blue, alpha, rows from top to bottom.
+/// A square picture: 4 bytes a pixel, red, green, blue, alpha, rows from top to bottom. The pixels are part
+/// of the program and never go away.
 struct Picture {
   int side = 0;
   std::span<const uint8_t> pixels;
 };
 
 /// The side of the shell that people see and touch: a real window with its tray icon (shell/gtk), or none
-/// (shell/ windowless) for tests and tools. Every call but run() may come from any thread and returns without
+/// (shell/windowless) for tests and tools. Every call but run() may come from any thread and returns without
 /// waiting.
 class Desktop {
  public:
@@ -60,7 +61,8 @@ class Desktop {
 
   /// Fire and forget.
   virtual void notify(const std::string& title, const std::string& body) = 0;
-  /// `answer` is called once, on a thread where it may wait: true for the confirming button.
+  /// `answer` is called once, on a thread where it may wait: true for the confirming button. When the program
+  /// ends first, it hears false.
   virtual void ask(Question question, std::function<void(bool)> answer) = 0;
   /// `chosen` is called like `answer`; nothing when the person closed the dialog.
   virtual void pick_folder(const std::string& title,
@@ -68,9 +70,10 @@ class Desktop {
   /// Opens a web address, a file or a folder with the system's default application. Fails when there is none.
   virtual Result<> open(const std::string& address) = 0;
 
-  /// Physical pixels per logical pixel of the main screen; nothing without a screen.
+  /// Physical pixels per logical pixel of the main screen, as run() found it; nothing without a screen.
   virtual std::optional<double> scale_factor() = 0;
-  /// False when there is no tray icon; then the next two change nothing.
+  /// Whether the person has the tray icon on the screen now. It may come and go while the program runs, and
+  /// is not there yet when the program starts; picture and menu are kept for it.
   virtual bool has_tray() = 0;
   virtual Result<> set_tray_picture(Picture picture) = 0;
   virtual Result<> set_tray_menu(std::vector<MenuItem> items) = 0;

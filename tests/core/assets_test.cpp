@@ -19,7 +19,8 @@ TEST(Assets, ServesFilesWithTheirTypeAndTheIndexPageForTheRest) {
   EXPECT_EQ(script->type, "text/javascript; charset=utf-8");
   EXPECT_EQ(script->content, std::string(200000, 'x'));
 
-  for (const std::string path : {"/index.html", "/", "", "/threat/4711", "/assets/main-Ab2.js", "/../index.html"}) {
+  for (const std::string path :
+       {"/index.html", "/", "", "/threat/4711", "/assets/main-Ab2.js", "/../index.html"}) {
     const auto page = shell::serve(kAssets, path);
     ASSERT_TRUE(page.ok()) << path;
     EXPECT_EQ(page->type, "text/html; charset=utf-8") << path;
@@ -28,7 +29,8 @@ TEST(Assets, ServesFilesWithTheirTypeAndTheIndexPageForTheRest) {
 }
 
 TEST(Assets, DamagedFilesAreErrors) {
-  for (const std::string path : {"/cut.css", "/longer.css"}) EXPECT_FALSE(shell::serve(kAssets, path).ok()) << path;
+  for (const std::string path : {"/cut.css", "/longer.css"})
+    EXPECT_FALSE(shell::serve(kAssets, path).ok()) << path;
   EXPECT_FALSE(shell::serve({}, "/").ok());
 }
 

@@ -94,7 +94,8 @@ class GtkDesktop : public Desktop {
 int GtkDesktop::run(App& app) {
   app_ = &app;
   session_bus::settle();
-  if (!gtk_init_check(nullptr, nullptr)) panic("the window can't be opened: there is no screen");
+  if (!gtk_init_check(nullptr, nullptr))
+    panic("an error occurred while running the application: there is no screen for its window");
   open_screen();
   main_thread_.post([this] { start_program(); });
   loop_ = g_main_loop_new(nullptr, FALSE);
@@ -198,10 +199,7 @@ Result<> GtkDesktop::set_tray_picture(Picture picture) {
   if (picture.pixels.size() != static_cast<std::size_t>(picture.side) * picture.side * 4) {
     return error::config("the picture is not square");
   }
-  main_thread_.post(
-      [this, side = picture.side, pixels = std::vector(picture.pixels.begin(), picture.pixels.end())] {
-        tray_->set_picture({side, pixels});
-      });
+  main_thread_.post([this, picture] { tray_->set_picture(picture); });
   return {};
 }
 

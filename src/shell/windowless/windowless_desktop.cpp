@@ -30,6 +30,11 @@ WindowlessDesktop::WindowlessDesktop(Show show) : show_(std::move(show)) {
 
 WindowlessDesktop::~WindowlessDesktop() {
   end(0);
+  {
+    const std::lock_guard lock(mutex_);
+    leaving_ = true;
+    changed_.notify_all();
+  }
   answering_.join();
 }
 
@@ -90,16 +95,13 @@ void WindowlessDesktop::open_dialog(Dialog dialog) {
   changed_.notify_all();
 }
 
-/// The life of the answering thread. At the end, dialogs still open are closed like a person would: with no
+/// The life of the answering thread. Once the program ends, dialogs are closed like a person would: with no
 /// answer.
 void WindowlessDesktop::answer_dialogs() {
   std::unique_lock lock(mutex_);
   for (;;) {
-    changed_.wait(lock, [&] { return exit_code_ || (!dialogs_.empty() && !answers_.empty()); });
-    if (dialogs_.empty()) {
-      if (exit_code_) return;
-      continue;
-    }
+    changed_.wait(lock, [&] { return leaving_ || (!dialogs_.empty() && (exit_code_ || !answers_.empty())); });
+    if (dialogs_.empty()) return;
     const Dialog dialog = std::move(dialogs_.front());
     dialogs_.pop_front();
     Json answer;

@@ -48,6 +48,7 @@ class WindowlessDesktop : public Desktop {
   std::deque<Dialog> dialogs_;
   std::deque<Json> answers_;
   std::optional<int> exit_code_;
+  bool leaving_ = false;
   std::thread answering_;
 };
 
