@@ -52,8 +52,7 @@ std::string what_stops(Standing standing) {
   std::string text =
       standing.service_carries_the_work
           ? "Ransomware Alert and Webcam Alert stop until Quelvane is opened again. Real-time protection, "
-            "USB Guard and "
-            "Process Monitor keep running in the background."
+            "USB Guard and Process Monitor keep running in the background."
           : "Quelvane's protection stops until it is opened again, real-time protection included.";
   if (standing.company_watches) {
     text += standing.service_carries_the_work

@@ -1,7 +1,9 @@
 #include "shell/gtk/gtk_desktop.h"
 
 #include <atomic>
+#include <csignal>
 #include <exception>
+#include <glib-unix.h>
 
 #include "base/panic.h"
 #include "shell/app.h"
@@ -91,6 +93,12 @@ class GtkDesktop : public Desktop {
   std::unique_ptr<Tray> tray_;
 };
 
+/// The session ends, or somebody in a terminal wants us to.
+gboolean end_in_order(gpointer desktop) {
+  static_cast<GtkDesktop*>(desktop)->end(0);
+  return G_SOURCE_CONTINUE;
+}
+
 int GtkDesktop::run(App& app) {
   app_ = &app;
   session_bus::settle();
@@ -99,6 +107,7 @@ int GtkDesktop::run(App& app) {
   open_screen();
   main_thread_.post([this] { start_program(); });
   loop_ = g_main_loop_new(nullptr, FALSE);
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, end_in_order, this);
   g_main_loop_run(loop_);
   g_main_loop_unref(loop_);
   main_thread_.close();
