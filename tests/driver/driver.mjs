@@ -3,8 +3,9 @@ import { spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
+import { fileURLToPath } from "node:url";
 
-const build = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "../../build", process.env.PRESET ?? "dev");
+export const build = resolve(fileURLToPath(new URL("../../build", import.meta.url)), process.env.PRESET ?? "dev");
 
 /** A new home folder below the build folder, deleted at the end of the test. */
 export function privateHome(test) {

@@ -124,7 +124,7 @@ void GtkDesktop::open_screen() {
   connect<&GtkDesktop::on_page_load>(page_.get(), "load-changed", this);
   webkit_web_view_load_uri(page_.get(), page_server::start_address(program).c_str());
 
-  use_style();
+  use_style(program.window);
   follow_colour_scheme();
   window_ = std::make_unique<MainWindow>(program.window, GTK_WIDGET(page_.get()),
                                          [this](WindowEvent event) { on_window_event(event); });

@@ -1,5 +1,6 @@
 #include "shell/gtk/style.h"
 
+#include <fmt/format.h>
 #include <gtk/gtk.h>
 
 #include "shell/gtk/gobject.h"
@@ -57,9 +58,12 @@ constexpr const char* kStyle = R"css(
 
 }  // namespace
 
-void use_style() {
+void use_style(const WindowSettings& window) {
+  const auto& [red, green, blue] = window.background;
+  // Stands in the window until the page is drawn.
+  const std::string ground = fmt::format("#main-window {{ background: rgb({}, {}, {}); }}", red, green, blue);
   const Owned<GtkCssProvider> provider(gtk_css_provider_new());
-  gtk_css_provider_load_from_data(provider.get(), kStyle, -1, nullptr);
+  gtk_css_provider_load_from_data(provider.get(), (kStyle + ground).c_str(), -1, nullptr);
   gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
                                             GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }

@@ -1,0 +1,112 @@
+// Opens the real program in a home of its own and drives its page through WebDriver.
+import { spawn } from "node:child_process";
+import { join } from "node:path";
+import { createServer } from "node:net";
+import { build } from "../driver/driver.mjs";
+
+export const program = join(build, "bin/quelvane");
+
+const ELEMENT = "element-6066-11e4-a52e-4f735466cecf";
+
+async function freePort() {
+  const server = createServer().listen(0, "127.0.0.1");
+  await new Promise((resolve) => server.once("listening", resolve));
+  const { port } = server.address();
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}
+
+/** The environment of a program that has `home` to itself. */
+export function environmentOf(home) {
+  const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
+  return { ...environment, HOME: home };
+}
+
+/** Asks again and again until the answer is truthy; after 20 s it fails with the last one. */
+export async function until(what, ask) {
+  const deadline = Date.now() + 20_000;
+  for (;;) {
+    let answer;
+    try {
+      answer = await ask();
+    } catch (error) {
+      answer = undefined;
+      if (Date.now() > deadline) throw error;
+    }
+    if (answer) return answer;
+    if (Date.now() > deadline) throw new Error(`waited in vain until ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+export class Window {
+  #server;
+  #session;
+
+  /** Starts the program; it ends with the test at the latest. */
+  static async open(test, home) {
+    const window = new Window();
+    const port = await freePort();
+    const driver = spawn("WebKitWebDriver", [`--port=${port}`], { env: environmentOf(home), stdio: "ignore" });
+    window.#server = `http://127.0.0.1:${port}/session`;
+    test.after(async () => {
+      await window.close();
+      driver.kill();
+    });
+    const options = { binary: program, args: [] };
+    await until("WebDriver answers", () => fetch(`http://127.0.0.1:${port}/status`));
+    const { sessionId } = await window.#ask("POST", "", {
+      capabilities: { alwaysMatch: { "webkitgtk:browserOptions": options } },
+    });
+    window.#session = sessionId;
+    return window;
+  }
+
+  async #ask(method, path, body) {
+    const response = await fetch(this.#server + path, { method, body: body && JSON.stringify(body) });
+    const { value } = await response.json();
+    if (value?.error) throw new Error(`${value.error}: ${value.message}`);
+    return value;
+  }
+
+  /** Runs a function in the page; it may wait. */
+  async run(body, ...args) {
+    const script = `const done = arguments[arguments.length - 1];
+      Promise.resolve((${body})(...arguments)).then((value) => done({ value }), (error) => done({ error: String(error) }));`;
+    const { value, error } = await this.#ask("POST", `/${this.#session}/execute/async`, { script, args });
+    if (error) throw new Error(error);
+    return value;
+  }
+
+  /** Calls a command of the core as the page would. */
+  call(command, args = {}) {
+    return this.run((command, args) => window.core.invoke(command, args), command, args);
+  }
+
+  text() {
+    return this.run(() => document.body.innerText);
+  }
+
+  path() {
+    return this.run(() => location.pathname);
+  }
+
+  /** Waits for the text to be on the page. */
+  shows(text) {
+    return until(`the page shows "${text}"`, async () => (await this.text()).includes(text));
+  }
+
+  /** Clicks, as a person would, the first element that the XPath finds. */
+  async click(xpath) {
+    const element = await until(`there is ${xpath}`, () =>
+      this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: xpath }),
+    );
+    await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/click`, {});
+  }
+
+  /** Ends the program. */
+  async close() {
+    if (this.#session) await this.#ask("DELETE", `/${this.#session}`).catch(() => {});
+    this.#session = undefined;
+  }
+}
