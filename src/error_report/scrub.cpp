@@ -2,99 +2,16 @@
 
 #include <algorithm>
 #include <fmt/format.h>
-#include <optional>
 #include <span>
 #include <vector>
 
 #include "base/text.h"
+#include "error_report/scanning.h"
+#include "error_report/secrets.h"
 
 namespace error_report {
 
 namespace {
-
-bool is_letter_or_digit(char c) { return text::is_ascii_letter(c) || text::is_ascii_digit(c); }
-bool is_one_of(char c, std::string_view characters) { return characters.find(c) != std::string_view::npos; }
-bool is_slash(char c) { return c == '/' || c == '\\'; }
-
-/// How many bytes of white space stand at `at`: one character or none.
-std::size_t white_space(std::string_view text, std::size_t at) {
-  std::size_t next = at;
-  return at < text.size() && text::is_white_space(text::next_character(text, next)) ? next - at : 0;
-}
-
-/// Where the run of bytes that belong together, from `at` on, ends.
-template <class Belongs>
-std::size_t end_of_run(std::string_view text, std::size_t at, Belongs belongs) {
-  while (at < text.size() && belongs(text[at])) ++at;
-  return at;
-}
-
-std::size_t end_of_word(std::string_view text, std::size_t at) {
-  while (at < text.size() && white_space(text, at) == 0) ++at;
-  return at;
-}
-
-// Secrets
-
-/// Hides a numbered token: "12|" and at least 20 letters and digits.
-std::optional<std::string> without_numbered_token(std::string_view word) {
-  constexpr std::size_t kShortestToken = 20;
-  for (std::size_t bar = word.find('|'); bar != std::string_view::npos; bar = word.find('|', bar + 1)) {
-    std::size_t number = bar;
-    while (number > 0 && text::is_ascii_digit(word[number - 1])) --number;
-    const std::size_t end = end_of_run(word, bar + 1, is_letter_or_digit);
-    if (number == bar || end - (bar + 1) < kShortestToken) continue;
-    return std::string(word.substr(0, number)).append("[token]").append(word.substr(end));
-  }
-  return std::nullopt;
-}
-
-/// Hides the values of parameters such as "password=".
-std::string without_secret_parameters(std::string_view word) {
-  constexpr std::string_view kKeys[] = {"password", "passwd", "secret",  "token",
-                                        "api_key",  "apikey", "api-key", "code"};
-  const std::string lowered = text::ascii_lower(word);
-  std::string shown;
-  std::size_t done = 0;
-  for (std::size_t at = word.find('='); at != std::string_view::npos;
-       at = word.find('=', std::max(at + 1, done))) {
-    const std::string_view before = std::string_view(lowered).substr(done, at - done);
-    const bool is_secret =
-        std::any_of(std::begin(kKeys), std::end(kKeys), [&](auto key) { return before.ends_with(key); });
-    if (!is_secret) continue;
-    shown.append(word.substr(done, at + 1 - done)).append("[removed]");
-    done = std::min(word.find_first_of("'\"&", at + 1), word.size());
-  }
-  return shown.append(word.substr(done));
-}
-
-std::string token_word(std::string_view word) {
-  std::string shown;
-  for (std::size_t at; (at = word.find(kDeviceTokenPrefix)) != std::string_view::npos;) {
-    shown.append(word.substr(0, at)).append("[token]");
-    word.remove_prefix(end_of_run(word, at + kDeviceTokenPrefix.size(), is_letter_or_digit));
-  }
-  if (const auto hidden = without_numbered_token(word)) return shown + *hidden;
-  return shown + without_secret_parameters(word);
-}
-
-std::string without_secrets(std::string_view text) {
-  std::string shown;
-  bool after_bearer = false;
-  for (std::size_t at = 0; at < text.size();) {
-    if (const std::size_t blank = white_space(text, at); blank > 0) {
-      shown += text.substr(at, blank);
-      at += blank;
-      continue;
-    }
-    const std::size_t end = end_of_word(text, at);
-    const std::string_view word = text.substr(at, end - at);
-    shown += after_bearer ? "[token]" : token_word(word);
-    after_bearer = !after_bearer && text::same_ignoring_case(word, "bearer");
-    at = end;
-  }
-  return shown;
-}
 
 // E-mail addresses
 

@@ -27,7 +27,8 @@ struct Invocation {
 /// person.
 using Reply = std::function<void(Result<Json>)>;
 
-/// What the program does when the desktop reports something. All run on the main thread and must not wait.
+/// What the program does when the desktop reports something. All but second_launch, which has a thread of its
+/// own, run on the main thread and must not wait.
 struct Handlers {
   std::function<void(App&, PageLoad)> page_load;
   /// Once, when the event loop runs. A failure ends the program.

@@ -30,6 +30,30 @@ TEST(Scrub, HidesSecrets) {
        "|" + kTwentyCharacters + " 12|" + kTwentyCharacters.substr(1)},
       {"{'API_Key=abc','code=1'}", "{'API_Key=[removed]','code=[removed]'}"},
       {"token=a&password=b&x=1", "token=[removed]&password=[removed]&x=1"},
+      {"(token=qvdt_a) password=b,12|" + kTwentyCharacters, "(token=[token]) password=[removed]"},
+      {"password=b&qvdt_a&12|" + kTwentyCharacters, "password=[removed]&[token]&[token]"},
+  });
+}
+
+TEST(Scrub, HidesSecretsInQuotationMarks) {
+  expect_shown({
+      {R"(password="my \"dog" secret='a b' token="" code="a)",
+       R"(password="[removed]" secret='[removed]' token="[removed]" code="[removed])"},
+      {R"({"user_password": "my dog","access_token":"a\"b","n":1})",
+       R"({"user_password": "[removed]","access_token":"[removed]","n":1})"},
+      {R"("{\"secret\":\"my dog\",\"n\":1}")", R"("{\"secret\":\"[removed]\",\"n\":1}")"},
+      {R"({"Authorization":"Bearer x","secret":"my dog"} token=Bearer x)",
+       R"({"Authorization":"Bearer [token] token=Bearer [token])"},
+      {R"({"code":"expired","token":null} wrong password: "x", unexpected token: x)",
+       R"({"code":"expired","token":null} wrong password: "x", unexpected token: x)"},
+  });
+}
+
+TEST(Scrub, HidesWhoLogsIn) {
+  expect_shown({
+      {"proxy http://anna:s@cr!t@10.0.0.1:8080/a, socks5://t0k@localhost",
+       "proxy http://[removed]@10.0.0.1:8080/a, socks5://[removed]@localhost"},
+      {"https://x.org/@anna ://", "https://x.org/@anna ://"},
   });
 }
 
@@ -78,8 +102,9 @@ TEST(Scrub, HidesTheNamesOfHomeFolders) {
 
 /// A pass that looks back or ahead from every piece would take minutes here.
 TEST(Scrub, TakesLongHostileTexts) {
-  for (const std::string piece : {"bearer ", "qvdt_", "1|", "code=", "a@", "a@b.cd", "http", "http://",
-                                  "\\\\", "C:\\", "x;", "/home/", "/home/a ", ". ", "\u2003"}) {
+  for (const std::string piece :
+       {"bearer ", "qvdt_", "1|", "code=", "code='a", "\"token\":\"", "\\\"", "a@", "a@b.cd", "http",
+        "http://", "://a@", "\\\\", "C:\\", "x;", "/home/", "/home/a ", ". ", "\u2003"}) {
     std::string text;
     while (text.size() < 1'000'000) text += piece;
     const std::string shown = scrub(text);

@@ -16,7 +16,8 @@ namespace hidden {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr int64_t kLongestWait = 60'000;  // milliseconds
+/// In milliseconds. So late at most is the end of a program noticed where the system can't announce it.
+constexpr int64_t kLongestWait = 200;
 constexpr std::size_t kMostOutput = 64 * 1024 * 1024;
 
 /// The program in a process group of its own, its output going to `output`. Nothing when it can't be started.

@@ -45,8 +45,9 @@ Result<> launch(const std::string& program, const std::vector<std::string>& argu
   if (child < 0) return error::io(errno);
   if (child == 0) {
     ::setsid();
-    if (::fork() == 0) {
-      ::execvp(argv[0], argv.data());
+    const pid_t grandchild = ::fork();
+    if (grandchild == 0) ::execvp(argv[0], argv.data());
+    if (grandchild <= 0) {
       const int why = errno;
       [[maybe_unused]] const ssize_t told = ::write(writing.number(), &why, sizeof why);
     }
