@@ -2,9 +2,10 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <mutex>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include "base/ids.h"
 
 OpenFile::~OpenFile() {
   if (number_ >= 0) ::close(number_);
@@ -23,9 +24,7 @@ Result<> write_all(int file, std::string_view content) {
   return {};
 }
 
-/// A file of this name can only be what a crash left.
 Result<> write_new(const std::filesystem::path& path, std::string_view content) {
-  ::unlink(path.c_str());
   const OpenFile file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
   if (file.number() < 0) return error::io(errno);
   TRY(write_all(file.number(), content));
@@ -43,10 +42,8 @@ Result<> flush_folder(const std::filesystem::path& folder) {
 }  // namespace
 
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
-  static std::mutex one_at_a_time;
-  const std::lock_guard lock(one_at_a_time);
   std::filesystem::path fresh = path;
-  fresh += ".new";
+  fresh += "." + ids::uuid().substr(0, 8) + ".new";
   Result<> written = write_new(fresh, content);
   if (written.ok() && ::rename(fresh.c_str(), path.c_str()) != 0) written = error::io(errno);
   if (!written.ok()) {
