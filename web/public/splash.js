@@ -38,8 +38,9 @@
     }
   }
 
+  // As the window's own button: it hides, or asks whether to quit where nothing could bring it back.
   function close() {
-    window.core?.invoke("plugin:window|hide", { label: "main" }).catch(() => {});
+    window.core?.invoke("plugin:window|close", { label: "main" }).catch(() => {});
   }
 
   function afterWaiting(ms, tell) {

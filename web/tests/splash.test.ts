@@ -45,14 +45,14 @@ test("a failed start says why at once, and never that it is slow", () => {
   expect(buttons()).toEqual(["Try again", "Close"]);
 });
 
-test("Try again starts the program anew, and Close hides the window", async () => {
-  const core = fakeCore({ startup_restart: null, "plugin:window|hide": null });
+test("Try again starts the program anew, and Close closes the window", async () => {
+  const core = fakeCore({ startup_restart: null, "plugin:window|close": null });
   window.__splash.fail("no disk");
   document.querySelectorAll("button").forEach((button) => button.click());
   await settle();
   expect(core.calls).toEqual([
     { command: "startup_restart" },
-    { command: "plugin:window|hide", args: { label: "main" } },
+    { command: "plugin:window|close", args: { label: "main" } },
   ]);
 });
 

@@ -22,13 +22,36 @@ void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
   gtk_window_present(GTK_WINDOW(dialog));
 }
 
+GtkWidget* make_text(const std::string& text, const char* name) {
+  constexpr int kCharactersInLine = 52;
+  GtkWidget* label = gtk_label_new(text.c_str());
+  gtk_widget_set_name(label, name);
+  gtk_label_set_xalign(GTK_LABEL(label), 0);
+  gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
+  gtk_label_set_max_width_chars(GTK_LABEL(label), kCharactersInLine);
+  return label;
+}
+
 }  // namespace
 
 void ask(GtkWindow* parent, const Question& question, std::function<void(bool)> answer) {
-  GtkWidget* dialog = gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE,
-                                             "%s", question.title.c_str());
-  gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", question.message.c_str());
+  GtkWidget* dialog = gtk_dialog_new();
+  gtk_widget_set_name(dialog, "question");
   gtk_window_set_title(GTK_WINDOW(dialog), gtk_window_get_title(parent));
+  gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
+  gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
+  atk_object_set_role(gtk_widget_get_accessible(dialog), ATK_ROLE_ALERT);
+  atk_object_set_description(gtk_widget_get_accessible(dialog), question.message.c_str());
+
+  GtkWidget* title = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 10);
+  gtk_container_add(GTK_CONTAINER(title),
+                    gtk_image_new_from_icon_name("dialog-warning-symbolic", GTK_ICON_SIZE_MENU));
+  gtk_container_add(GTK_CONTAINER(title), make_text(question.title, "question-title"));
+  GtkWidget* content = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+  gtk_container_add(GTK_CONTAINER(content), title);
+  gtk_container_add(GTK_CONTAINER(content), make_text(question.message, "question-message"));
+  gtk_widget_show_all(content);
+
   gtk_dialog_add_button(GTK_DIALOG(dialog), question.refuse.c_str(), GTK_RESPONSE_CANCEL);
   GtkWidget* confirm =
       gtk_dialog_add_button(GTK_DIALOG(dialog), question.confirm.c_str(), GTK_RESPONSE_ACCEPT);

@@ -54,6 +54,35 @@ constexpr const char* kStyle = R"css(
   background: rgb(117, 135, 172);
   color: #0a0e1a;
 }
+
+/* A question is laid out as in the pages, in the colours of the system. The two of its own
+   show on light and on dark ground. */
+#question .dialog-vbox {
+  padding: 20px 22px 18px;
+}
+
+#question image {
+  color: #e5534b;
+}
+
+#question-title {
+  font-size: 17px;
+  font-weight: 600;
+}
+
+#question-message {
+  margin: 6px 0 18px;
+}
+
+#question button {
+  min-height: 20px;
+  margin-left: 4px;
+  padding: 4px 14px;
+}
+
+#question button:focus {
+  box-shadow: 0 0 0 2px #5b7fe8;
+}
 )css";
 
 }  // namespace

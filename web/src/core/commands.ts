@@ -103,7 +103,6 @@ interface Commands {
   get_app_stats(): AppStats;
   get_system_health(): SystemHealth;
 
-  "plugin:window|hide"(args: { label: string }): void;
   "plugin:window|minimize"(args: { label: string }): void;
   "plugin:window|toggle_maximize"(args: { label: string }): void;
   "plugin:window|close"(args: { label: string }): void;
@@ -144,7 +143,7 @@ export function listen<Name extends keyof Events>(
 }
 
 /** Asks something of the window itself. A request that fails is dropped. */
-export function askWindow(request: "hide" | "minimize" | "toggle_maximize" | "close" | "start_dragging") {
+export function askWindow(request: "minimize" | "toggle_maximize" | "close" | "start_dragging") {
   invoke(`plugin:window|${request}`, { label: "main" }).catch(() => {});
 }
 

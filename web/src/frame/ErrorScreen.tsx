@@ -41,7 +41,7 @@ export class ErrorScreen extends Component<Props, { failure: { error: unknown } 
                 Reload
               </button>
               {this.props.wholeWindow && (
-                <button className="button" onClick={() => askWindow("hide")}>
+                <button className="button" onClick={() => askWindow("close")}>
                   Close
                 </button>
               )}

@@ -1,12 +1,10 @@
 // Takes pictures of the pages in the web view that people get: npm run pictures -- FOLDER [NAME...]
-// Needs Debian's packages webkit2gtk-driver and xvfb.
 import { spawn } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { serve } from "./serve.mjs";
 
-const DISPLAY = ":142";
 const DRIVER = "http://127.0.0.1:1421";
 const BROWSER = "/usr/lib/x86_64-linux-gnu/webkit2gtk-4.1/MiniBrowser";
 
@@ -51,12 +49,7 @@ if (!folder) throw new Error("Say in which folder to put the pictures.");
 mkdirSync(folder, { recursive: true });
 
 const server = await serve();
-const screen = spawn("Xvfb", [DISPLAY, "-screen", "0", "1600x1200x24"], { stdio: "ignore" });
-await sleep(1000);
-const driver = spawn("WebKitWebDriver", ["--port=1421"], {
-  env: { ...process.env, DISPLAY },
-  stdio: "ignore",
-});
+const driver = spawn("WebKitWebDriver", ["--port=1421"], { stdio: "ignore" });
 await sleep(1000);
 
 async function ask(method, path, body) {
@@ -64,6 +57,14 @@ async function ask(method, path, body) {
   const { value } = await response.json();
   if (!response.ok) throw new Error(value.message);
   return value;
+}
+
+/** Waits for the window to take the splash's place; a picture shows why it doesn't. */
+async function drawn(run) {
+  for (let tries = 0; tries < 100; tries++) {
+    if (await run("return !document.getElementById('splash')")) return;
+    await sleep(50);
+  }
 }
 
 try {
@@ -86,9 +87,9 @@ try {
           const url = new URL(address, "http://localhost:1420");
           url.searchParams.set("theme", theme);
           await session("POST", "/url", { url: url.href });
-          await sleep(900);
+          if (!url.searchParams.has("start")) await drawn(run);
           if (script) await run(script);
-          await sleep(300);
+          await sleep(500);
           const picture = await session("GET", "/screenshot");
           writeFileSync(join(folder, `${name}${size}-${theme}.png`), Buffer.from(picture, "base64"));
         }
@@ -99,6 +100,5 @@ try {
   }
 } finally {
   driver.kill();
-  screen.kill();
   await server.close();
 }

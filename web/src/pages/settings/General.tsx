@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from "react";
 import { ErrorText } from "../../parts/ErrorText";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { app, THEMES, type Theme } from "../../stores/app";
@@ -20,7 +21,7 @@ export function General() {
             <strong id="theme">Theme</strong>
             <SettingError of="theme" />
           </span>
-          <span className="choice" role="radiogroup" aria-labelledby="theme">
+          <span className="choice" role="radiogroup" aria-labelledby="theme" onKeyUp={showFocus}>
             {THEMES.map((each) => (
               <label key={each}>
                 <input type="radio" name="theme" checked={each === theme} onChange={() => choose(each)} />
@@ -39,6 +40,13 @@ export function General() {
       </div>
     </section>
   );
+}
+
+/** When an arrow key goes from one choice to the next, the web view takes it for a click and shows no focus. */
+function showFocus({ key, target }: KeyboardEvent) {
+  if (!key.startsWith("Arrow")) return;
+  (target as HTMLElement).blur();
+  (target as HTMLElement).focus();
 }
 
 async function choose(theme: Theme) {
