@@ -18,6 +18,7 @@ void ask(shell::App& app, const std::function<void()>& refused) {
                            .message = what_stops(where_it_stands(app)),
                            .confirm = "Quit",
                            .refuse = "Keep running"};
+  if (asking.exchange(true)) return;
   app.desktop().ask(std::move(question), [&app, refused](bool confirmed) {
     asking = false;
     if (!confirmed) return refused();
@@ -29,8 +30,8 @@ void ask(shell::App& app, const std::function<void()>& refused) {
 }  // namespace
 
 void ask_then_quit(shell::App& app, std::function<void()> refused) {
-  if (asking.exchange(true)) return;
-  if (!app.tasks().run([&app, refused = std::move(refused)] { ask(app, refused); }).ok()) asking = false;
+  // Refused only when the program is ending anyway.
+  app.tasks().run([&app, refused = std::move(refused)] { ask(app, refused); }).ignore();
 }
 
 Standing where_it_stands(shell::App& app) {

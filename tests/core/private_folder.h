@@ -5,14 +5,17 @@
 #include <stdexcept>
 #include <string>
 
+#include "platform/program.h"
+
 /// A new folder for one test, deleted with it. Below build/, since a running Quelvane watches /tmp.
 class PrivateFolder {
  public:
   PrivateFolder() {
-    std::filesystem::create_directories(kParent);
-    std::string name = std::string(kParent) + "/XXXXXX";
+    const auto build = platform::program_file().value().parent_path().parent_path();
+    std::filesystem::create_directories(build / "test-folders");
+    std::string name = build / "test-folders/XXXXXX";
     if (mkdtemp(name.data()) == nullptr) throw std::runtime_error("no folder for this test");
-    path_ = std::filesystem::absolute(name);
+    path_ = name;
   }
   ~PrivateFolder() {
     std::error_code ignored;
@@ -23,6 +26,5 @@ class PrivateFolder {
   const std::filesystem::path& path() const { return path_; }
 
  private:
-  static constexpr const char* kParent = "test-folders";  // ctest runs in the build folder
   std::filesystem::path path_;
 };

@@ -35,7 +35,11 @@ std::optional<pid_t> start(const Command& command, int output) {
   posix_spawn_file_actions_addopen(&streams, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
   posix_spawnattr_t attributes;
   posix_spawnattr_init(&attributes);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGDEF);
+  sigset_t ignored_here;  // by the window's library
+  sigemptyset(&ignored_here);
+  sigaddset(&ignored_here, SIGPIPE);
+  posix_spawnattr_setsigdefault(&attributes, &ignored_here);
   pid_t child = 0;
   const int failure = posix_spawnp(&child, argv[0], &streams, &attributes, argv.data(), environ);
   posix_spawnattr_destroy(&attributes);

@@ -1,6 +1,7 @@
 #include "platform/program.h"
 
 #include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -46,7 +47,10 @@ Result<> launch(const std::string& program, const std::vector<std::string>& argu
   if (child == 0) {
     ::setsid();
     const pid_t grandchild = ::fork();
-    if (grandchild == 0) ::execvp(argv[0], argv.data());
+    if (grandchild == 0) {
+      ::signal(SIGPIPE, SIG_DFL);  // the window's library ignores it, and that would be inherited
+      ::execvp(argv[0], argv.data());
+    }
     if (grandchild <= 0) {
       const int why = errno;
       [[maybe_unused]] const ssize_t told = ::write(writing.number(), &why, sizeof why);
