@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "base/locked.h"
@@ -34,6 +35,10 @@ class Database {
   std::string setting_or(std::string_view key, std::string_view otherwise);
   Result<> set_setting(std::string_view key, std::string_view value);
   Result<std::map<std::string, std::string>> get_all_settings();
+  /// The ids of the alerts that wait in the company's console; none when the setting can't be read.
+  std::unordered_set<std::string> console_waiting();
+  /// Keeps the first 500 ids of 1 to 56 bytes.
+  Result<> set_console_waiting(const std::vector<std::string>& ids);
 
   // activity.cpp: the newest 200 things done for the person
   Result<> record_activity(std::string_view kind, std::string_view status, bool done,
