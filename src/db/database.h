@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -74,7 +73,8 @@ class Database {
 
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
-  std::atomic<std::shared_ptr<const ExclusionSet>> exclusions_ = std::make_shared<const ExclusionSet>();
+  /// The one lock that may be taken while a connection is held.
+  mutable Locked<std::shared_ptr<const ExclusionSet>> exclusions_{std::make_shared<const ExclusionSet>()};
 };
 
 }  // namespace db

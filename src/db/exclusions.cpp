@@ -46,10 +46,11 @@ Result<std::vector<Exclusion>> Database::list_exclusions() { return read_exclusi
 Result<> Database::load_exclusions() {
   // Held until the set is in place, so that of two changes at once the older rows never come last.
   const auto writer = TRY(conn());
-  exclusions_ = std::make_shared<const ExclusionSet>(TRY(read_exclusions(*writer)));
+  auto loaded = std::make_shared<const ExclusionSet>(TRY(read_exclusions(*writer)));
+  *exclusions_.lock_anyway() = std::move(loaded);
   return {};
 }
 
-std::shared_ptr<const ExclusionSet> Database::exclusions() const { return exclusions_; }
+std::shared_ptr<const ExclusionSet> Database::exclusions() const { return *exclusions_.lock_anyway(); }
 
 }  // namespace db
