@@ -22,8 +22,9 @@ class [[nodiscard]] Result {
   T value() && { return std::move(held(*this)); }
   T* operator->() { return &held(*this); }
   const T* operator->() const { return &held(*this); }
-  T& operator*() { return held(*this); }
-  const T& operator*() const { return held(*this); }
+  T& operator*() & { return held(*this); }
+  const T& operator*() const& { return held(*this); }
+  T operator*() && { return std::move(held(*this)); }  // so that `for (auto& row : *rows())` is sound
 
   T value_or(T other) && { return ok() ? std::get<0>(std::move(content_)) : std::move(other); }
   /// The value, or nothing; for callers to whom every failure means "there is none".
