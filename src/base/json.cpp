@@ -284,7 +284,11 @@ class Writer {
       return;
     }
     char digits[32];
-    const auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+    // Left alone, to_chars writes 100000 as 1e+05.
+    const double size = std::abs(number);
+    const bool is_plain = size == 0 || (size >= 1e-5 && size < 1e16);
+    const auto form = is_plain ? std::chars_format::fixed : std::chars_format::scientific;
+    const auto end = std::to_chars(digits, digits + sizeof digits, number, form).ptr;
     const std::string_view written(digits, static_cast<std::size_t>(end - digits));
     out_ += written;
     if (written.find_first_of(".e") == std::string_view::npos) out_ += ".0";

@@ -21,7 +21,7 @@ class Json {
 
   Json() = default;
   Json(std::nullptr_t) {}
-  Json(bool value) : content_(value) {}
+  Json(std::same_as<bool> auto value) : content_(value) {}  // and no pointer by mistake
   Json(double value) : content_(value) {}
   Json(std::string value) : content_(std::move(value)) {}
   Json(std::string_view value) : content_(std::string(value)) {}

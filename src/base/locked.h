@@ -9,6 +9,9 @@
 
 /// A value that is reached only under its lock. It remembers when a holder left by an exception, since the
 /// value may then be half changed: lock() refuses from then on, lock_anyway() does not mind.
+///
+/// What they give holds the lock as long as it lives. Name it before a loop over the value: a range-for that
+/// takes the lock in its own head has let go of it when the first turn begins.
 template <class T>
 class Locked {
  public:

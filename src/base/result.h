@@ -22,8 +22,9 @@ class [[nodiscard]] Result {
   T value() && { return std::move(held(*this)); }
   T* operator->() { return &held(*this); }
   const T* operator->() const { return &held(*this); }
-  T& operator*() { return held(*this); }
-  const T& operator*() const { return held(*this); }
+  T& operator*() & { return held(*this); }
+  const T& operator*() const& { return held(*this); }
+  T operator*() && { return std::move(held(*this)); }  // so that `for (auto& row : *rows())` is sound
 
   T value_or(T other) && { return ok() ? std::get<0>(std::move(content_)) : std::move(other); }
   /// The value, or nothing; for callers to whom every failure means "there is none".
@@ -57,15 +58,20 @@ class [[nodiscard]] Result<void> {
   void value() const {
     if (error_) throw std::logic_error("value of a failed result: " + error_->display());
   }
-  const AppError& error() const { return *error_; }
+  /// Only after !ok().
+  const AppError& error() const { return error_.value(); }
   void ignore() const {}
 
  private:
   std::optional<AppError> error_;
 };
 
-/// The value of a Result; a failure leaves the function with its error. `auto file = TRY(files::read(path,
-/// limit));`
+/// The value of a Result; a failure leaves the function with its error:
+///
+///   auto text = TRY(files::read(path, limit));
+///
+/// Not behind another value between braces, as in `Pair{a(), TRY(b())}`: when b fails, g++ never destroys
+/// what a() gave. Between parentheses all is well.
 #define TRY(expression)                                \
   __extension__({                                      \
     auto tried_ = (expression);                        \

@@ -30,7 +30,10 @@ Result<> Tasks::run(Task task) {
     return {};
   }
   Result<> spawned = spawn([this] { work(); });
-  if (!spawned.ok()) waiting_.pop_back();
+  if (!spawned.ok()) {
+    task = std::move(waiting_.back());  // ends with this call, after the lock
+    waiting_.pop_back();
+  }
   return spawned;
 }
 
@@ -67,8 +70,9 @@ Result<> Tasks::spawn(std::function<void()> work) {
   join_ended();
   Worker& worker = workers_.emplace_back();
   try {
-    worker.thread = std::thread([this, &worker, work = std::move(work)] {
+    worker.thread = std::thread([this, &worker, work = std::move(work)]() mutable {
       work();
+      work = nullptr;  // what it holds may call back, which must not wait for the one that joins this thread
       const std::lock_guard lock(mutex_);
       worker.ended = true;
       changed_.notify_all();

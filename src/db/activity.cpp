@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ids.h"
+#include "base/text.h"
 #include "base/times.h"
 #include "db/database.h"
 
@@ -10,6 +11,11 @@ namespace db {
 
 namespace {
 constexpr uint32_t kMostEntries = 200;
+}
+
+bool is_activity_type(std::string_view threat_type) {
+  return text::same_ignoring_case(threat_type, "suspicious process") ||
+         text::same_ignoring_case(threat_type, "ransomware");
 }
 
 Result<> Database::record_activity(std::string_view kind, std::string_view status, bool done,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "base/record.h"
 
@@ -21,5 +22,8 @@ struct ActivityEntry {
       record::field("status", &ActivityEntry::status), record::field("done", &ActivityEntry::done),
       record::field("message", &ActivityEntry::message), record::field("at", &ActivityEntry::at));
 };
+
+/// Whether a threat type of the threat log tells of behaviour and not of a file.
+bool is_activity_type(std::string_view threat_type);
 
 }  // namespace db

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <filesystem>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "base/locked.h"
@@ -34,6 +34,10 @@ class Database {
   std::string setting_or(std::string_view key, std::string_view otherwise);
   Result<> set_setting(std::string_view key, std::string_view value);
   Result<std::map<std::string, std::string>> get_all_settings();
+  /// The ids of the alerts that wait in the company's console; none when the setting can't be read.
+  std::unordered_set<std::string> console_waiting();
+  /// Keeps the first 500 ids of 1 to 56 bytes.
+  Result<> set_console_waiting(const std::vector<std::string>& ids);
 
   // activity.cpp: the newest 200 things done for the person
   Result<> record_activity(std::string_view kind, std::string_view status, bool done,
@@ -69,7 +73,8 @@ class Database {
 
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
-  std::atomic<std::shared_ptr<const ExclusionSet>> exclusions_ = std::make_shared<const ExclusionSet>();
+  /// The one lock that may be taken while a connection is held.
+  mutable Locked<std::shared_ptr<const ExclusionSet>> exclusions_{std::make_shared<const ExclusionSet>()};
 };
 
 }  // namespace db

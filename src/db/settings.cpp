@@ -2,6 +2,10 @@
 
 namespace db {
 
+namespace {
+constexpr std::string_view kConsoleWaiting = "fleet_console_waiting";
+}
+
 Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
   std::optional<std::string> value;
   bool is_text = true;
@@ -33,6 +37,25 @@ Result<std::map<std::string, std::string>> Database::get_all_settings() {
     if (key && value) settings[*key] = *value;
   }));
   return settings;
+}
+
+std::unordered_set<std::string> Database::console_waiting() {
+  const auto ids = record::read<std::vector<std::string>>(setting_or(kConsoleWaiting, ""));
+  if (!ids.ok()) return {};
+  return {ids->begin(), ids->end()};
+}
+
+Result<> Database::set_console_waiting(const std::vector<std::string>& ids) {
+  constexpr std::size_t kMost = 500;
+  constexpr std::size_t kLongest = 56;
+  std::vector<std::string> kept;
+  for (const std::string& id : ids) {
+    if (kept.size() < kMost && !id.empty() && id.size() <= kLongest) kept.push_back(id);
+  }
+  if (!kept.empty()) return set_setting(kConsoleWaiting, record::write(kept));
+  const auto stored = TRY(get_setting(kConsoleWaiting));
+  if (stored && !stored->empty()) return set_setting(kConsoleWaiting, "");
+  return {};
 }
 
 }  // namespace db

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "db/database.h"
 
 namespace db {
@@ -5,7 +7,7 @@ namespace db {
 Result<types::AppStats> Database::get_app_stats() {
   std::optional<types::AppStats> stats;
   const auto count = [](const Row& row, int column) {
-    return static_cast<uint64_t>(row.integer(column).value_or(0));
+    return static_cast<uint64_t>(std::max<int64_t>(0, row.integer(column).value_or(0)));
   };
   TRY(
       read()->query("SELECT threats_blocked, malware_detected, scans_completed, files_monitored FROM "

@@ -28,7 +28,7 @@ TEST(Json, RefusesWhatIsNotOneWholeValue) {
 
 TEST(Json, WritesWhatItReads) {
   const std::string text =
-      R"({"whole":18446744073709551615,"below":-9223372036854775808,"half":50.0,"small":0.1,"text":"a\"\\\n\u0001é😀","list":[],"none":null,"yes":true})";
+      R"({"whole":18446744073709551615,"below":-9223372036854775808,"half":50.0,"large":100000.0,"small":0.1,"text":"a\"\\\n\u0001é😀","list":[],"none":null,"yes":true})";
   EXPECT_EQ(json::write(json::parse(text).value()), text);
   EXPECT_EQ(json::write(Json("bad \xff byte")), "\"bad \uFFFD byte\"");
 }

@@ -68,6 +68,24 @@ TEST_F(Store, SettingsTellAbsentFromEmpty) {
   EXPECT_EQ(open()->get_setting("theme").value(), "") << "kept between two runs";
 }
 
+TEST_F(Store, KeepsTheIdsThatWaitInTheConsole) {
+  const auto store = open();
+  store->set_console_waiting({}).value();
+  EXPECT_EQ(store->get_setting("fleet_console_waiting").value(), std::nullopt);
+
+  std::vector<std::string> ids = {"", std::string(57, 'x')};
+  for (int i = 0; i < 600; ++i) ids.push_back(std::to_string(i));
+  store->set_console_waiting(ids).value();
+  const auto waiting = store->console_waiting();
+  EXPECT_EQ(waiting.size(), 500u);
+  EXPECT_TRUE(waiting.contains("0") && waiting.contains("499"));
+
+  store->set_console_waiting({""}).value();
+  EXPECT_EQ(store->get_setting("fleet_console_waiting").value(), "");
+  store->set_setting("fleet_console_waiting", "no list").value();
+  EXPECT_TRUE(store->console_waiting().empty());
+}
+
 TEST_F(Store, ADamagedTableIsAnErrorAndNoShorterList) {
   const auto store = open();
   for (int i = 0; i < 3; ++i) store->record_activity("file.deleted", "recycle_bin", true, "x").value();

@@ -27,6 +27,19 @@ TEST(Tasks, StopEndsWaitsAndRefusesNewWork) {
   EXPECT_FALSE(tasks.run([] {}).ok());
 }
 
+TEST(Tasks, WhatAThreadHeldMayStartTasksAsItEnds) {
+  Tasks tasks;
+  std::latch ending(1);
+  std::shared_ptr<void> held(nullptr, [&](auto) {
+    ending.count_down();
+    std::this_thread::sleep_for(20ms);  // so that the thread is ending while somebody else starts one
+    tasks.run([] {}).ignore();
+  });
+  tasks.start("", [held = std::move(held)](std::stop_token) {}).value();
+  ending.wait();
+  tasks.run([] {}).value();
+}
+
 TEST(Tasks, AnEscapedExceptionEndsItsTaskAlone) {
   Tasks tasks;
   std::string seen;

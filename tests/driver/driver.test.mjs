@@ -20,6 +20,8 @@ test("answers calls, and says exactly what is wrong with them", async (t) => {
   assert.deepEqual((await driver.call("get_activity_log", { limit: 5 })).ok, []);
   assert.equal((await driver.call("no_such_command")).error, "Command no_such_command not found");
   assert.equal((await driver.call("set_setting", { key: "auth_token", value: "" })).error, "auth_token is not a setting the page can change");
+  assert.match((await driver.call("delete_firewall_rule", { name: "ALL" })).error, /^This rule's name cannot be passed/);
+  assert.match((await driver.call("delete_firewall_rule", { name: " all" })).error, /^Firewall rule management is only/);
   assert.equal(await driver.end(), 0);
 });
 
