@@ -54,6 +54,14 @@ test("a hundred waiting commands hold nobody up, and end with the input", async 
   assert.equal(existsSync(`/proc/${driver.pid}`), false);
 });
 
+test("answers every call once, also those that the end of input overtakes", async (t) => {
+  const driver = new Driver(privateHome(t));
+  const ids = Array.from({ length: 50 }, (_, id) => id);
+  assert.equal(await driver.end(ids.map((id) => JSON.stringify({ id, command: "get_app_version" })).join("\n")), 0);
+  const answered = driver.lines.filter((line) => "id" in line).map((line) => line.id);
+  assert.deepEqual(answered.sort((a, b) => a - b), ids);
+});
+
 test("a start that fails tells its reason", async (t) => {
   const home = privateHome(t);
   mkdirSync(dirname(dataFolder(home)), { recursive: true });
