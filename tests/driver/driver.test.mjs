@@ -18,6 +18,8 @@ test("answers calls, and says exactly what is wrong with them", async (t) => {
     "invalid args `limit` for command `get_activity_log`: expected a whole number from 0 to 4294967295, found number -1",
   );
   assert.deepEqual((await driver.call("get_activity_log", { limit: 5 })).ok, []);
+  assert.equal((await driver.call("plugin:notification|notify", { title: "Done" })).ok, null);
+  assert.equal((await driver.call("plugin:window|set_size")).error, "Command plugin:window|set_size not allowed by ACL");
   assert.equal((await driver.call("no_such_command")).error, "Command no_such_command not found");
   assert.equal((await driver.call("set_setting", { key: "auth_token", value: "" })).error, "auth_token is not a setting the page can change");
   assert.equal(await driver.end(), 0);
