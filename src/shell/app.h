@@ -27,7 +27,8 @@ struct Invocation {
 /// person.
 using Reply = std::function<void(Result<Json>)>;
 
-/// What the program does when the desktop reports something. All run on the main thread and must not wait.
+/// What the program does when the desktop reports something. They must not wait. All run on the main thread,
+/// but for second_launch, which has a thread of its own.
 struct Handlers {
   std::function<void(App&, PageLoad)> page_load;
   /// Once, when the event loop runs. A failure ends the program.

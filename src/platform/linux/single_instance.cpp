@@ -79,7 +79,8 @@ bool hand_over(const std::filesystem::path& folder, const std::vector<std::strin
 
 void take_launch(const OpenFile& listening, const SingleInstance::SecondLaunch& second_launch) {
   const OpenFile socket(::accept4(listening.number(), nullptr, nullptr, SOCK_CLOEXEC));
-  if (socket.number() < 0) return;
+  // Out of descriptors, the launch goes on waiting, and so must we.
+  if (socket.number() < 0) return std::this_thread::sleep_for(50ms);
   set_patience(socket);
   const auto message = receive(socket);
   const auto arguments = record::read<std::vector<std::string>>(message.value_or(""));
