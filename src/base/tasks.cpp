@@ -67,8 +67,9 @@ Result<> Tasks::spawn(std::function<void()> work) {
   join_ended();
   Worker& worker = workers_.emplace_back();
   try {
-    worker.thread = std::thread([this, &worker, work = std::move(work)] {
+    worker.thread = std::thread([this, &worker, work = std::move(work)]() mutable {
       work();
+      work = nullptr;  // what it holds may call back, which must not happen while it is joined
       const std::lock_guard lock(mutex_);
       worker.ended = true;
       changed_.notify_all();
