@@ -37,7 +37,8 @@ Settings configure(Settings settings);
 
 void write(const Record& record);
 
-/// "app_lib::quit" for ".../src/quit.cpp". A folder of one system ("linux") is left out.
+/// "app_lib::quit" for ".../src/quit.cpp". A folder of one system ("linux") is left out, and src/lib/ is the
+/// root itself.
 std::string target_of(std::string_view source_file);
 
 namespace detail {

@@ -7,8 +7,8 @@
 
 namespace platform {
 
-/// The folder of the program's own data for this user, named after its identifier. Fails when the system
-/// knows no home folder. The folder need not exist.
+/// The folder of the program's own data for this user, named after its identifier. It need not exist.
+/// An Io error when the system knows no home folder.
 Result<std::filesystem::path> data_folder(std::string_view identifier);
 /// The same for its log file.
 Result<std::filesystem::path> log_folder(std::string_view identifier);

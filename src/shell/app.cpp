@@ -10,6 +10,19 @@ namespace {
 /// The exit code after a failure that ended the program.
 constexpr int kFailed = 101;
 
+/// A call on its way to a thread. When none takes it, since the program ends, it is answered all the same.
+struct Call {
+  Invocation invocation;
+  Reply reply;
+  bool taken = false;
+
+  Call(Invocation invocation, Reply reply) : invocation(std::move(invocation)), reply(std::move(reply)) {}
+  Call(const Call&) = delete;
+  ~Call() {
+    if (!taken) reply(error::config("The command could not be started."));
+  }
+};
+
 /// A command that fails by an exception still answers its page; the panic hook hears of it as of any other.
 void carry_out(App& app, const Command& command, const Invocation& invocation, const Reply& reply) {
   Result<Json> answer = Json();
@@ -41,10 +54,12 @@ void App::invoke(Invocation invocation, Reply reply) {
   if (command == nullptr) return reply(error::config("Command " + invocation.command + " not found"));
   if (command->immediate) return carry_out(*this, *command, invocation, reply);
 
-  const Result<> started = tasks_.run([this, command, invocation = std::move(invocation), reply] {
-    carry_out(*this, *command, invocation, reply);
-  });
-  if (!started.ok()) reply(started.error());
+  const auto call = std::make_shared<Call>(std::move(invocation), std::move(reply));
+  const auto work = [this, command, call] {
+    call->taken = true;
+    carry_out(*this, *command, call->invocation, call->reply);
+  };
+  tasks_.run(work).ignore();  // when it fails, the call ends here and answers
 }
 
 int App::run() {

@@ -19,6 +19,10 @@ void add_shell_commands(Commands& commands) {
                              return {};
                            });
   }
+  commands.add_immediate("plugin:notification|notify", [](App& app, Arg<"title", std::string> title,
+                                                          Arg<"body", std::optional<std::string>> body) {
+    app.desktop().notify(title, body->value_or(""));
+  });
 }
 
 }  // namespace shell

@@ -4,7 +4,7 @@
 
 namespace shell {
 
-/// The shell's own commands that our pages call, named "plugin:" + part + "|" + command.
+/// The shell's own commands for our pages, named "plugin:" + part + "|" + command.
 void add_shell_commands(Commands& commands);
 
 }  // namespace shell

@@ -39,7 +39,10 @@ class DriverDesktop : public shell::WindowlessDesktop {
       if (::poll(&input, 1, kLookForStop) <= 0) continue;
       char piece[4096];
       const ssize_t count = ::read(STDIN_FILENO, piece, sizeof piece);
-      if (count <= 0) break;
+      if (count <= 0) {
+        if (!waiting.empty()) take_line(app, waiting);
+        break;
+      }
       waiting.append(piece, static_cast<std::size_t>(count));
       for (std::size_t end; (end = waiting.find('\n')) != std::string::npos; waiting.erase(0, end + 1)) {
         take_line(app, waiting.substr(0, end));

@@ -14,14 +14,15 @@ TEST(LogFile, BeginsAnewWhenItIsFull) {
   files::replace(file, std::string(999'990, 'x')).value();
   const auto log = lib::LogFile::open(folder.path()).value();
   log->write({logging::Level::Warn, "app_lib::quit", "first"});
-  log->write({logging::Level::Error, "app_lib", "second"});
+  log->write({logging::Level::Error, "app_lib", "sec\nond"});
   EXPECT_THAT(files::read(file, 1000).value(),
               testing::MatchesRegex("\\[....-..-..\\]\\[..:..:..\\]\\[app_lib::quit\\]\\[WARN\\] first\n"
-                                    "\\[....-..-..\\]\\[..:..:..\\]\\[app_lib\\]\\[ERROR\\] second\n"));
+                                    "\\[....-..-..\\]\\[..:..:..\\]\\[app_lib\\]\\[ERROR\\] sec ond\n"));
 }
 
 TEST(Logging, TargetsAreModulePaths) {
   EXPECT_EQ(logging::target_of("/src/api/plain.cpp"), "app_lib::api::plain");
+  EXPECT_EQ(logging::target_of("/src/lib/set_up.cpp"), "app_lib");
   EXPECT_EQ(logging::target_of("/src/platform/linux/folders.cpp"), "app_lib::platform::folders");
 }
 

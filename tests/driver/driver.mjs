@@ -64,9 +64,9 @@ export class Driver {
     return this.line((line) => "ready" in line || "failed" in line);
   }
 
-  /** Ends the input and gives the exit code, or the signal that killed it. */
-  end() {
-    this.#process.stdin.end();
+  /** Ends the input, after some last words, and gives the exit code, or the signal that killed it. */
+  end(lastWords) {
+    this.#process.stdin.end(lastWords);
     return this.#ended;
   }
 }

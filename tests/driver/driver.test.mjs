@@ -18,6 +18,8 @@ test("answers calls, and says exactly what is wrong with them", async (t) => {
     "invalid args `limit` for command `get_activity_log`: expected a whole number from 0 to 4294967295, found number -1",
   );
   assert.deepEqual((await driver.call("get_activity_log", { limit: 5 })).ok, []);
+  assert.equal((await driver.call("plugin:notification|notify", { title: "Done" })).ok, null);
+  assert.equal((await driver.call("plugin:window|set_size")).error, "Command plugin:window|set_size not allowed by ACL");
   assert.equal((await driver.call("no_such_command")).error, "Command no_such_command not found");
   assert.equal((await driver.call("set_setting", { key: "auth_token", value: "" })).error, "auth_token is not a setting the page can change");
   assert.match((await driver.call("delete_firewall_rule", { name: "ALL" })).error, /^This rule's name cannot be passed/);
@@ -54,6 +56,14 @@ test("a hundred waiting commands hold nobody up, and end with the input", async 
   assert.deepEqual((await driver.call("get_activity_log", { limit: 1 })).ok, []);
   assert.equal(await driver.end(), 0);
   assert.equal(existsSync(`/proc/${driver.pid}`), false);
+});
+
+test("answers every call once, also those that the end of input overtakes", async (t) => {
+  const driver = new Driver(privateHome(t));
+  const ids = Array.from({ length: 50 }, (_, id) => id);
+  assert.equal(await driver.end(ids.map((id) => JSON.stringify({ id, command: "get_app_version" })).join("\n")), 0);
+  const answered = driver.lines.filter((line) => "id" in line).map((line) => line.id);
+  assert.deepEqual(answered.sort((a, b) => a - b), ids);
 });
 
 test("a start that fails tells its reason", async (t) => {

@@ -14,7 +14,8 @@ Result<std::filesystem::path> home() {
   if (const char* named = std::getenv("HOME"); named != nullptr && named[0] == '/')
     return std::filesystem::path(named);
   const passwd* user = getpwuid(getuid());
-  if (user == nullptr || user->pw_dir == nullptr) return error::config("this user has no home folder");
+  if (user == nullptr || user->pw_dir == nullptr)
+    return AppError{error::Kind::Io, "this user has no home folder"};
   return std::filesystem::path(user->pw_dir);
 }
 

@@ -21,7 +21,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kPatience = 5s;
-constexpr std::size_t kLongestMessage = 64 * 1024;
+/// More than the system lets a command line hold.
+constexpr std::size_t kLongestMessage = 8 * 1024 * 1024;
 constexpr std::string_view kTaken = "taken";
 
 OpenFile new_socket() { return OpenFile(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)); }
@@ -99,6 +100,8 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   // Between the other's lock and its socket, and while it ends, there is a moment with one and not the other.
   const auto deadline = std::chrono::steady_clock::now() + kPatience;
   while (::flock(lock.number(), LOCK_EX | LOCK_NB) != 0) {
+    // Some network folders know no locks.
+    if (errno != EWOULDBLOCK) return error::io(errno);
     if (hand_over(folder, arguments)) return std::unique_ptr<SingleInstance>();
     if (std::chrono::steady_clock::now() > deadline)
       return error::config("Quelvane is running but does not answer.");
