@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Stands in for a desktop's services, so that scenes can see and use what the program puts outside its window.
 
-Needs a session bus (dbus-run-session) and python3-gi. Writes one JSON line for each thing a person would see:
+Needs a session bus (tools/with-desktop) and python3-gi. Writes one JSON line for each thing a person would see:
 
   {"icon": {...}}           a tray icon appeared: its id, title, tooltip, picture sizes and menu
   {"notification": {...}}   its title and body as sent, and the size of its picture
