@@ -15,7 +15,7 @@ constexpr std::array kPages = {"/scan",      "/health",     "/privacy",     "/se
 bool is_threat_id(std::string_view id) {
   constexpr std::size_t kLongest = 64;
   return !id.empty() && id.size() <= kLongest && std::all_of(id.begin(), id.end(), [](char c) {
-    return text::is_ascii_letter(c) || text::is_ascii_digit(c) || c == '-' || c == '_';
+    return text::is_ascii_letter_or_digit(c) || c == '-' || c == '_';
   });
 }
 

@@ -37,6 +37,8 @@ Settings configure(Settings settings) {
   return *std::exchange(current(), std::make_shared<const Settings>(std::move(settings)));
 }
 
+bool is_wanted(Level level) { return level <= settings()->most_verbose; }
+
 void write(const Record& record) {
   const auto settings = logging::settings();
   if (record.level > settings->most_verbose) return;
@@ -59,13 +61,6 @@ std::string target_of(std::string_view source_file) {
     source_file = slash == std::string_view::npos ? "" : source_file.substr(slash + 1);
   }
   return target;
-}
-
-bool detail::wanted(Level level) { return level <= settings()->most_verbose; }
-
-void detail::write(Level level, std::string message, const std::source_location& where) {
-  if (!wanted(level)) return;
-  logging::write({level, target_of(where.file_name()), std::move(message)});
 }
 
 }  // namespace logging

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <fmt/format.h>
 #include <functional>
-#include <source_location>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "base/located_format.h"
 
 /// The one logging facility. Records of the program's own code carry a target made from their source file,
 /// such as "app_lib::api::plain" for src/api/plain.cpp. Until the set-up step names outputs, records go
@@ -35,40 +35,32 @@ struct Settings {
 /// Replaces the settings of before, which are returned.
 Settings configure(Settings settings);
 
+bool is_wanted(Level level);
 void write(const Record& record);
 
 /// "app_lib::quit" for ".../src/quit.cpp". A folder of one system ("linux") is left out, and src/lib/ is the
 /// root itself.
 std::string target_of(std::string_view source_file);
 
-namespace detail {
+/// Formats the message only when records of this level go anywhere.
 template <class... Args>
-struct Message {
-  template <class Text>
-  consteval Message(const Text& text, std::source_location where = std::source_location::current())
-      : format(text), where(where) {}
-  fmt::format_string<Args...> format;
-  std::source_location where;
-};
-bool wanted(Level level);
-void write(Level level, std::string message, const std::source_location& where);
-}  // namespace detail
+void log(Level level, const LocatedFormat<Args...>& message, Args&&... args) {
+  if (!is_wanted(level)) return;
+  write(
+      {level, target_of(message.where.file_name()), fmt::format(message.text, std::forward<Args>(args)...)});
+}
 
 template <class... Args>
-using Message = detail::Message<std::type_identity_t<Args>...>;
-
-template <class... Args>
-void error(Message<Args...> message, Args&&... args) {
-  detail::write(Level::Error, fmt::format(message.format, std::forward<Args>(args)...), message.where);
+void error(FormatOf<Args...> message, Args&&... args) {
+  log<Args...>(Level::Error, message, std::forward<Args>(args)...);
 }
 template <class... Args>
-void warn(Message<Args...> message, Args&&... args) {
-  detail::write(Level::Warn, fmt::format(message.format, std::forward<Args>(args)...), message.where);
+void warn(FormatOf<Args...> message, Args&&... args) {
+  log<Args...>(Level::Warn, message, std::forward<Args>(args)...);
 }
 template <class... Args>
-void info(Message<Args...> message, Args&&... args) {
-  if (!detail::wanted(Level::Info)) return;
-  detail::write(Level::Info, fmt::format(message.format, std::forward<Args>(args)...), message.where);
+void info(FormatOf<Args...> message, Args&&... args) {
+  log<Args...>(Level::Info, message, std::forward<Args>(args)...);
 }
 
 }  // namespace logging

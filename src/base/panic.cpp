@@ -26,6 +26,14 @@ PanicHook set_panic_hook(PanicHook hook) {
   return std::exchange(current_hook(), std::move(hook));
 }
 
+void add_panic_hook(PanicHook hook) {
+  std::lock_guard lock(hook_mutex);
+  current_hook() = [hook = std::move(hook), before = std::move(current_hook())](const PanicInfo& info) {
+    hook(info);
+    before(info);
+  };
+}
+
 std::string report_panic() noexcept {
   std::string message;
   try {
@@ -51,6 +59,6 @@ std::string report_panic() noexcept {
   return message;
 }
 
-void panic_detail::raise(const std::string& text, const std::source_location& where) {
+void raise_panic(const std::string& text, const std::source_location& where) {
   throw Panic(fmt::format("{} ({}:{})", text, where.file_name(), where.line()));
 }

@@ -97,6 +97,7 @@ char32_t next_character(std::string_view text, std::size_t& at) {
 
 bool is_ascii_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool is_ascii_digit(char c) { return c >= '0' && c <= '9'; }
+bool is_ascii_letter_or_digit(char c) { return is_ascii_letter(c) || is_ascii_digit(c); }
 
 std::string ascii_lower(std::string_view text) {
   std::string lowered(text);

@@ -25,7 +25,7 @@ std::string scrub_and_cut(std::string_view text, std::size_t longest) {
 std::string clean_kind(std::string_view kind) {
   std::string clean;
   for (const char c : kind) {
-    if (text::is_ascii_letter(c) || text::is_ascii_digit(c) || c == '_') clean += c;
+    if (text::is_ascii_letter_or_digit(c) || c == '_') clean += c;
   }
   return clean.substr(0, kLongestWord);
 }

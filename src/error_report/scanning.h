@@ -7,7 +7,6 @@
 /// What scrubbing a text has to tell apart in it.
 namespace error_report {
 
-inline bool is_letter_or_digit(char c) { return text::is_ascii_letter(c) || text::is_ascii_digit(c); }
 inline bool is_one_of(char c, std::string_view characters) {
   return characters.find(c) != std::string_view::npos;
 }

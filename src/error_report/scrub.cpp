@@ -28,10 +28,11 @@ std::string without_email_addresses(std::string_view text) {
   std::size_t done = 0;
   for (std::size_t at = text.find('@'); at != std::string_view::npos; at = text.find('@', at + 1)) {
     std::size_t start = at;
-    while (start > done && (is_letter_or_digit(text[start - 1]) || is_one_of(text[start - 1], "._%+-")))
+    while (start > done &&
+           (text::is_ascii_letter_or_digit(text[start - 1]) || is_one_of(text[start - 1], "._%+-")))
       --start;
-    std::size_t end =
-        end_of_run(text, at + 1, [](char c) { return is_letter_or_digit(c) || is_one_of(c, ".-"); });
+    std::size_t end = end_of_run(
+        text, at + 1, [](char c) { return text::is_ascii_letter_or_digit(c) || is_one_of(c, ".-"); });
     while (end > at + 1 && is_one_of(text[end - 1], ".-")) --end;
     if (start == at || !is_domain(text.substr(at + 1, end - (at + 1)))) continue;
     shown.append(text.substr(done, start - done)).append("[email]");
@@ -82,7 +83,7 @@ std::size_t path_head(std::string_view text, std::size_t at) {
     return rest.size() > 2 && white_space(rest, 2) == 0 && !is_one_of(rest[2], ".?") ? 2 : 0;
   }
   if (text::is_ascii_letter(rest[0])) {
-    const bool inside_word = at > 0 && is_letter_or_digit(text[at - 1]);
+    const bool inside_word = at > 0 && text::is_ascii_letter_or_digit(text[at - 1]);
     return rest.size() > 2 && rest[1] == ':' && is_slash(rest[2]) && !inside_word ? 3 : 0;
   }
   for (const std::string_view home : kHomes) {
@@ -117,7 +118,7 @@ std::string extension(std::string_view path) {
     if (dot == std::string_view::npos) continue;
     const std::string_view ending = word.substr(dot + 1);
     const bool is_file_ending = !ending.empty() && ending.size() <= kLongest &&
-                                std::all_of(ending.begin(), ending.end(), is_letter_or_digit);
+                                std::all_of(ending.begin(), ending.end(), text::is_ascii_letter_or_digit);
     if (is_file_ending) return fmt::format("(.{})", text::ascii_lower(ending));
   }
   return "";

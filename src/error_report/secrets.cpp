@@ -14,7 +14,7 @@ std::string without_device_tokens(std::string_view text) {
   for (std::size_t at = text.find(kDeviceTokenPrefix); at != std::string_view::npos;
        at = text.find(kDeviceTokenPrefix, done)) {
     shown.append(text.substr(done, at - done)).append("[token]");
-    done = end_of_run(text, at + kDeviceTokenPrefix.size(), is_letter_or_digit);
+    done = end_of_run(text, at + kDeviceTokenPrefix.size(), text::is_ascii_letter_or_digit);
   }
   return shown.append(text.substr(done));
 }
@@ -27,7 +27,7 @@ std::string without_numbered_tokens(std::string_view text) {
   for (std::size_t bar = text.find('|'); bar != std::string_view::npos; bar = text.find('|', bar + 1)) {
     std::size_t number = bar;
     while (number > done && text::is_ascii_digit(text[number - 1])) --number;
-    const std::size_t end = end_of_run(text, bar + 1, is_letter_or_digit);
+    const std::size_t end = end_of_run(text, bar + 1, text::is_ascii_letter_or_digit);
     if (number == bar || end - (bar + 1) < kShortestToken) continue;
     shown.append(text.substr(done, number - done)).append("[token]");
     done = end;
@@ -41,7 +41,7 @@ bool announces_token(std::string_view word) {
   if (word.size() < kBearer.size()) return false;
   const std::size_t start = word.size() - kBearer.size();
   return text::same_ignoring_case(word.substr(start), kBearer) &&
-         (start == 0 || !is_letter_or_digit(word[start - 1]));
+         (start == 0 || !text::is_ascii_letter_or_digit(word[start - 1]));
 }
 
 std::string without_bearer_tokens(std::string_view text) {

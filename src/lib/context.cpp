@@ -5,6 +5,24 @@
 
 namespace lib {
 
+namespace {
+
+/// What the pages may load, and from where: nothing but the program's own.
+constexpr const char* kPagePolicy =
+    "default-src 'self'; "
+    "script-src 'self'; "
+    "style-src 'self' 'unsafe-inline'; "
+    "img-src 'self' data: blob:; "
+    "font-src 'self'; "
+    "connect-src 'self' ipc: http://ipc.localhost; "
+    "object-src 'none'; "
+    "base-uri 'self'; "
+    "frame-src 'none'; "
+    "frame-ancestors 'none'; "
+    "form-action 'none'";
+
+}  // namespace
+
 shell::Context build_context(shell::Assets pages) {
   shell::Context context;
   context.product_name = "Quelvane";
@@ -21,12 +39,7 @@ shell::Context build_context(shell::Assets pages) {
                     .least_height = 600,
                     .background = {10, 14, 26}};
   context.tray = {.id = "main-tray", .tooltip = "Quelvane"};
-  context.page_policy =
-      "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; "
-      "font-src "
-      "'self'; connect-src 'self' ipc: http://ipc.localhost; object-src 'none'; base-uri 'self'; frame-src "
-      "'none'; "
-      "frame-ancestors 'none'; form-action 'none'";
+  context.page_policy = kPagePolicy;
   context.updater = {
       .endpoints = {std::string(kServiceUrl) + "/api/v1/desktop/update/{{target}}/{{arch}}/"
                                                "{{current_version}}?bundle_type={{bundle_type}}"},

@@ -46,11 +46,7 @@ void start_problem_reports(shell::App& app) {
   app.tasks().start("problem-file", error_report::save_in_background).ignore();
   if (const auto folder = platform::data_folder(app.context().identifier); folder.ok())
     error_report::init(*folder);
-  const auto before = std::make_shared<PanicHook>();
-  *before = set_panic_hook([before](const PanicInfo& info) {
-    error_report::on_panic(info);
-    if (*before) (*before)(info);
-  });
+  add_panic_hook(error_report::on_panic);
 }
 
 Result<> set_up_tray(shell::Desktop& desktop) {

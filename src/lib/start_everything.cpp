@@ -36,10 +36,8 @@ Result<> recall_module_switches(shell::App& app) {
   auto held = app.find<state::AppState>()->protection.lock();
   if (!held.ok()) return {};
   state::ProtectionState& protection = **held;
-  protection.real_time_enabled = false;
   for (state::ModuleState& module : protection.modules) {
-    module.enabled =
-        store->setting_or("module." + module.id + ".enabled", module.enabled ? "" : "false") != "false";
+    module.enabled = store->setting_or("module." + module.id + ".enabled", "") != "false";
     if (module.id == "realtime") protection.real_time_enabled = module.enabled;
   }
   return {};

@@ -16,7 +16,6 @@ class Authority {
   void grant(const std::string& command, const std::string& window) { windows_[command].insert(window); }
 
   bool allows(const std::string& command, const std::string& window, bool own_page) const;
-  std::size_t granted_commands() const { return windows_.size(); }
 
  private:
   std::map<std::string, std::set<std::string>> windows_;

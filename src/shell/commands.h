@@ -14,9 +14,9 @@
 
 /// How features offer commands to the pages. A command is a function whose parameters say what it needs:
 ///
-///   commands.add("get_activity_log",
-///                [](Service<db::Database> store, Arg<"limit", uint32_t> limit) { return
-///                store->activity_log(limit); });
+///   commands.add("get_activity_log", [](Service<db::Database> store, Arg<"limit", uint32_t> limit) {
+///     return store->activity_log(limit);
+///   });
 ///
 /// Arguments are read first, in their order; then the services are looked up; then the function runs. What it
 /// returns is the answer: a Result or a plain value, and null for nothing.

@@ -17,8 +17,8 @@ void with(std::function<void(GDBusConnection*)> use) {
   using Use = std::function<void(GDBusConnection*)>;
   const auto reached = [](GObject*, GAsyncResult* result, gpointer data) {
     const std::unique_ptr<Use> use(static_cast<Use*>(data));
-    GDBusConnection* bus =
-        g_bus_get_finish(result, nullptr);  // never given back: it stays open as long as we live
+    // Never given back: it stays open as long as we live.
+    GDBusConnection* bus = g_bus_get_finish(result, nullptr);
     if (bus == nullptr) return;
     // Protection goes on when the bus ends.
     g_dbus_connection_set_exit_on_close(bus, FALSE);

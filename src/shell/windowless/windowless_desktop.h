@@ -10,10 +10,11 @@
 
 namespace shell {
 
-/// A desktop without a window. What people would see goes to `show` as one JSON object each: {"event": …,
-/// "payload": …},
-/// {"notification": {"title": …, "body": …}}, {"opened": …}, {"window": "hide"}. Dialogs take their answers,
-/// in order, from answer_next_dialog(); a dialog waits until there is one.
+/// A desktop without a window. What people would see goes to `show` as one JSON object each:
+///
+///   {"event": …, "payload": …}  {"notification": {"title": …, "body": …}}  {"opened": …}  {"window": "hide"}
+///
+/// Dialogs take their answers, in order, from answer_next_dialog(); a dialog waits until there is one.
 class WindowlessDesktop : public Desktop {
  public:
   using Show = std::function<void(const Json&)>;
