@@ -3,7 +3,9 @@
 #include <atomic>
 #include <cstdint>
 #include <optional>
+#include <stop_token>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -15,18 +17,20 @@ namespace state {
 
 enum class ScanStatus { Idle, Scanning, Paused, Completed, Cancelled };
 
-/// The current or last scan; one value for each key of types::ScanProgress.
+/// The current or last scan: what types::ScanProgress tells of it, and how to end it.
 struct ScanState {
+  /// Each run has its own. A run whose stop is requested writes nothing here any more.
+  std::stop_source run{std::nostopstate};
   ScanStatus status = ScanStatus::Idle;
   std::string scan_type;
   double progress = 0;
   uint64_t duration = 0;
   uint64_t files_scanned = 0;
   std::string current_file;
-  uint32_t threats_found = 0;
   std::vector<types::ThreatInfo> threats;
   std::unordered_set<std::string> quarantined_ids;
-  std::unordered_set<std::string> reviewable_ids;
+  /// What the person may decide on: the detection's id and its file's SHA-256.
+  std::unordered_map<std::string, std::string> reviewable_ids;
   uint64_t cloud_unchecked = 0;
   uint64_t not_checked = 0;
   uint64_t unchanged = 0;

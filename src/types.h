@@ -164,6 +164,19 @@ struct ScanHistoryEntry {
                      record::or_default("status", &ScanHistoryEntry::status));
 };
 
+/// A finished scan, as the history keeps it.
+struct ScanResult {
+  std::string scan_type;
+  std::string started_at;
+  std::string completed_at;
+  std::vector<ThreatInfo> threats;
+  uint64_t files_scanned = 0;
+  uint64_t duration_secs = 0;
+  uint64_t not_checked = 0;
+  uint64_t unchanged = 0;
+  uint64_t skipped_folders = 0;
+};
+
 /// The computer's figures. Percentages and sizes in GiB carry one decimal.
 struct SystemHealth {
   double cpu_usage = 0;

@@ -15,31 +15,72 @@ namespace files {
 
 namespace {
 
-Result<> write_all(int file, std::string_view content) {
+Facts facts_of(const struct stat& found) {
+  const auto time = [](const timespec& at) {
+    return times::Time(std::chrono::seconds(at.tv_sec) + std::chrono::nanoseconds(at.tv_nsec));
+  };
+  return {
+      static_cast<uint64_t>(found.st_size), time(found.st_mtim),   time(found.st_ctim), found.st_mode & 07777,
+      {found.st_dev, found.st_ino},         S_ISREG(found.st_mode)};
+}
+
+Result<> write_new(const std::filesystem::path& path, std::string_view content) {
+  const OpenFile file = TRY(create_new(path));
+  TRY(write_all(file, content));
+  return flush(file);
+}
+
+}  // namespace
+
+Result<Facts> facts(const OpenFile& file) {
+  struct stat found {};
+  if (::fstat(file.number(), &found) != 0) return error::io(errno);
+  return facts_of(found);
+}
+
+Result<Facts> facts(const std::filesystem::path& path, Links links) {
+  struct stat found {};
+  const int failed = links == Links::Follow ? ::stat(path.c_str(), &found) : ::lstat(path.c_str(), &found);
+  if (failed != 0) return error::io(errno);
+  return facts_of(found);
+}
+
+Result<OpenFile> create_new(const std::filesystem::path& path) {
+  OpenFile file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+  if (file.number() < 0) return error::io(errno);
+  return file;
+}
+
+Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece) {
+  std::size_t filled = 0;
+  while (filled < piece.size()) {
+    const ssize_t count = ::read(file.number(), piece.data() + filled, piece.size() - filled);
+    if (count < 0 && errno != EINTR) return error::io(errno);
+    if (count == 0) break;
+    if (count > 0) filled += static_cast<std::size_t>(count);
+  }
+  return filled;
+}
+
+Result<> write_all(const OpenFile& file, std::string_view content) {
   while (!content.empty()) {
-    const ssize_t written = ::write(file, content.data(), content.size());
+    const ssize_t written = ::write(file.number(), content.data(), content.size());
     if (written < 0 && errno != EINTR) return error::io(errno);
     if (written > 0) content.remove_prefix(static_cast<std::size_t>(written));
   }
   return {};
 }
 
-Result<> write_new(const std::filesystem::path& path, std::string_view content) {
-  const OpenFile file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-  if (file.number() < 0) return error::io(errno);
-  TRY(write_all(file.number(), content));
+Result<> flush(const OpenFile& file) {
   if (::fsync(file.number()) != 0) return error::io(errno);
   return {};
 }
 
-/// Makes a rename inside the folder last beyond a power cut.
 Result<> flush_folder(const std::filesystem::path& folder) {
   const OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (opened.number() < 0 || ::fsync(opened.number()) != 0) return error::io(errno);
-  return {};
+  if (opened.number() < 0) return error::io(errno);
+  return flush(opened);
 }
-
-}  // namespace
 
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;
@@ -58,11 +99,9 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {
   std::string content;
   char piece[64 * 1024];
   for (;;) {
-    const ssize_t count = ::read(file.number(), piece, sizeof piece);
-    if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return error::io(errno);
+    const std::size_t count = TRY(read_piece(file, piece));
     if (count == 0) return content;
-    content.append(piece, static_cast<std::size_t>(count));
+    content.append(piece, count);
     if (content.size() > limit) return error::io(EFBIG);
   }
 }
@@ -71,10 +110,10 @@ Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
   const int no_follow = links == Links::Refuse ? O_NOFOLLOW : 0;
   OpenFile file(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | no_follow));
   if (file.number() < 0) return error::io(errno);
-  struct stat facts {};
-  if (::fstat(file.number(), &facts) != 0) return error::io(errno);
-  if (S_ISDIR(facts.st_mode)) return error::io(EISDIR);
-  if (!S_ISREG(facts.st_mode)) return error::io(EINVAL);
+  struct stat found {};
+  if (::fstat(file.number(), &found) != 0) return error::io(errno);
+  if (S_ISDIR(found.st_mode)) return error::io(EISDIR);
+  if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
   return file;
 }
 

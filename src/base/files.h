@@ -2,11 +2,13 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
 
 #include "base/result.h"
+#include "base/times.h"
 
 /// An open file's number, closed with its owner.
 class OpenFile {
@@ -27,6 +29,24 @@ class OpenFile {
 /// Every failure is an Io error with the system's text.
 namespace files {
 
+enum class Links { Follow, Refuse };
+
+/// What the system knows of a file without reading it.
+struct Facts {
+  uint64_t size = 0;
+  times::Time modified;
+  /// When content or facts last changed. Nobody can set this time by hand.
+  times::Time changed;
+  /// Permission bits alone.
+  uint32_t mode = 0;
+  /// Device and number: two names with the same identity are one file.
+  std::pair<uint64_t, uint64_t> identity;
+  bool is_regular = false;
+};
+Result<Facts> facts(const OpenFile& file);
+/// With Links::Refuse of the link itself, which is not a regular file.
+Result<Facts> facts(const std::filesystem::path& path, Links links = Links::Follow);
+
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.
 Result<> replace(const std::filesystem::path& path, std::string_view content);
@@ -36,8 +56,18 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit);
 
 /// Opens a regular file for reading and never waits: a pipe, a device or a folder is an Io error. A symbolic
 /// link is followed only when asked.
-enum class Links { Follow, Refuse };
 Result<OpenFile> open_regular(const std::filesystem::path& path, Links links = Links::Follow);
+
+/// Creates a file that was not there (EEXIST otherwise), for writing; only its owner may read it.
+Result<OpenFile> create_new(const std::filesystem::path& path);
+
+/// Fills `piece` with what comes next in the file; fewer bytes only at its end, where 0 are read.
+Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece);
+Result<> write_all(const OpenFile& file, std::string_view content);
+/// What was written lasts beyond a power cut once these return; a new, renamed or removed name needs the
+/// second.
+Result<> flush(const OpenFile& file);
+Result<> flush_folder(const std::filesystem::path& folder);
 
 /// Creates the folder with missing parents; the folder itself is its owner's alone (0700), also when it was
 /// there.

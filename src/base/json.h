@@ -9,7 +9,16 @@
 
 #include "base/result.h"
 
-struct JsonMember;
+class Json;
+
+/// A template only so that it can hold the Json that is built of it.
+template <class Value>
+struct NamedValue {
+  std::string name;
+  Value value;
+  friend bool operator==(const NamedValue&, const NamedValue&) = default;
+};
+using JsonMember = NamedValue<Json>;
 
 /// One JSON value. Objects keep the order of their members. Whole numbers and floating-point numbers stay
 /// apart: 5 is not 5.0. Records are read and written through base/record.h; this is for what has no fixed
@@ -57,12 +66,6 @@ class Json {
 
  private:
   std::variant<std::monostate, bool, uint64_t, int64_t, double, std::string, Array, Object> content_;
-};
-
-struct JsonMember {
-  std::string name;
-  Json value;
-  friend bool operator==(const JsonMember&, const JsonMember&) = default;
 };
 
 namespace json {

@@ -7,13 +7,23 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 #include "base/locked.h"
+#include "base/times.h"
+#include "base/wake_up.h"
 #include "db/activity.h"
 #include "db/exclusions.h"
+#include "db/file_hash_cache.h"
+#include "db/findings.h"
+#include "db/quarantine_items.h"
 #include "db/sqlite.h"
+#include "db/threat_log.h"
+#include "db/update_history.h"
+#include "db/usage.h"
+#include "local_secret.h"
 #include "types.h"
 
 namespace db {
@@ -39,14 +49,90 @@ class Database {
   /// Keeps the first 500 ids of 1 to 56 bytes.
   Result<> set_console_waiting(const std::vector<std::string>& ids);
 
+  /// What a change needs to find, so that a slow one never writes over a newer value. Nothing as value stands
+  /// for a key that was never written.
+  struct Unchanged {
+    std::string key;
+    std::optional<std::string> value;
+  };
+  /// Writes all of these settings or none; false, and nothing written, when `unchanged` has changed by now.
+  Result<bool> change_settings(const std::map<std::string, std::string>& settings,
+                               const Unchanged& unchanged);
+
+  // sealed_settings.cpp: settings that hold a secret. They ask the keychain, so never on the main thread.
+  /// Nothing when it was never written, is empty, or can't be opened on this account (the log tells).
+  Result<std::optional<std::string>> get_sealed_setting(std::string_view key, local_secret::Purpose purpose);
+  /// An empty value is stored empty. When sealing fails nothing is written, and that is an error.
+  Result<> set_sealed_setting(std::string_view key, std::string_view value, local_secret::Purpose purpose);
+
   // activity.cpp: the newest 200 things done for the person
   Result<> record_activity(std::string_view kind, std::string_view status, bool done,
                            std::string_view message);
   /// Newest first.
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
+  // threat_log.cpp: every detection and every alert about behaviour
+  /// A row of the same id is replaced whole.
+  Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
+                         std::string_view action);
+  /// Newest first, at most `limit`.
+  Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
+  /// Newest first. Each has the verdict "suspicious": the log does not keep it.
+  Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
+  /// Whether the newest row of this path is an open report under this name; false when the store can't tell.
+  bool has_open_report(std::string_view path, std::string_view name);
+  /// Closes every open report of these paths, and returns how many there were.
+  Result<uint64_t> clear_findings(const std::vector<std::string>& paths);
+  Result<> mark_threat_restored(std::string_view id);
+  Result<> mark_threat_allowed(std::string_view id);
+  /// Raised by every alert that a company's console wants to hear of at once.
+  WakeUp& alert_signal() { return alert_signal_; }
+
+  // findings.cpp: what the log's rows mean today
+  /// The newest row of every path, newest first.
+  Result<std::vector<Finding>> findings();
+  /// Those that need action.
+  Result<std::vector<ThreatLogEntry>> unresolved_findings();
+  Result<types::FindingSummary> finding_summary();
+  /// Oldest first; empty when the list can't be read.
+  std::vector<std::string> reviewed_list();
+  std::unordered_set<std::string> reviewed_ids();
+  Result<> add_reviewed(std::string_view id);
+  /// False for a detection that is unknown, or nothing to review.
+  Result<bool> mark_reviewed(std::string_view id);
+
+  // monitor_alerts.cpp
+  struct ModuleAlerts {
+    uint32_t count = 0;
+    std::optional<std::string> latest;
+  };
+  /// For each protection module that raises alerts.
+  Result<std::map<std::string, ModuleAlerts>> module_alerts();
+  /// The alerts that wait in the console and are older than `rows`.
+  Result<std::vector<ThreatLogEntry>> older_waiting_alerts(const std::vector<ThreatLogEntry>& rows,
+                                                           const std::unordered_set<std::string>& waiting);
+
+  // scan_history.cpp
+  /// The new row's id.
+  Result<std::string> begin_scan(std::string_view scan_type, std::string_view started_at);
+  /// A row that is missing is written anew.
+  Result<> finish_scan(std::string_view id, const types::ScanResult& result, std::string_view status);
+  Result<> insert_scan_as(const types::ScanResult& result, std::string_view status);
+  /// Marks scans that ended with the program as stopped, and returns how many there were.
+  Result<uint64_t> close_unfinished_scans();
+  /// Newest first, without re-checks.
+  Result<std::vector<types::ScanHistoryEntry>> get_scan_history(uint32_t limit);
+  Result<uint64_t> scans_completed();
+  /// Nothing when there was none, or when the history can't be read.
+  std::optional<times::Time> last_full_scan();
+
   // statistics.cpp
   Result<types::AppStats> get_app_stats();
+  /// Whoever holds the statistics in memory keeps their lock until this returns; otherwise an older copy may
+  /// come last.
+  Result<> update_app_stats(const types::AppStats& stats);
+  /// The same, with the number of scans that the history tells.
+  types::AppStats shown_stats(types::AppStats stats);
 
   // exclusions.cpp: what is left out of scanning
   /// Newest first.
@@ -54,6 +140,56 @@ class Database {
   /// Builds the set in memory from the table.
   Result<> load_exclusions();
   std::shared_ptr<const ExclusionSet> exclusions() const;
+  Result<Exclusion> add_exclusion(std::string_view kind, std::string_view path,
+                                  const std::optional<std::string>& sha256);
+  /// Refuses a whole drive.
+  Result<Exclusion> exclude_folder(std::string_view path);
+  /// An unknown id is no error.
+  Result<> remove_exclusion(std::string_view id);
+  bool is_excluded_path(const std::filesystem::path& path) const;
+  /// Whether a file with this SHA-256 was marked safe.
+  bool is_trusted(std::string_view digest) const;
+
+  // file_hash_cache.cpp: digests of files that a scan need not read again
+  Result<std::unordered_map<std::string, CacheEntry>> get_all_cache_entries();
+  /// All of them or none.
+  Result<> upsert_cache_entries(const std::vector<std::pair<std::string, CacheEntry>>& entries);
+  /// All of them or none; returns how many there were.
+  Result<uint64_t> delete_cache_entries(const std::vector<std::string>& paths);
+  Result<uint64_t> cache_count();
+  /// Row numbers and paths behind `row`, in order, for reading the table page by page.
+  Result<std::vector<std::pair<int64_t, std::string>>> cache_paths_after(int64_t row, int64_t limit);
+  /// Those written longest ago.
+  Result<std::vector<std::string>> oldest_cache_paths(int64_t limit);
+  Result<> clear_file_cache();
+
+  // quarantine_items.cpp
+  /// What is in quarantine now, newest first.
+  Result<std::vector<QuarantineItem>> get_quarantine_items();
+  /// An item of the same id is replaced.
+  Result<> insert_quarantine_item(const QuarantineItem& item);
+  /// False for an unknown id.
+  Result<bool> restore_quarantine_item(std::string_view id);
+  Result<bool> delete_quarantine_item(std::string_view id);
+
+  // usage.cpp: how the computer was used. Both days are included, the last hour is not.
+  Result<std::map<std::string, AppInfo>> usage_apps();
+  Result<std::vector<PeriodRow>> usage_days(std::string_view from, std::string_view to);
+  Result<std::vector<PeriodRow>> usage_hours(int64_t from, int64_t to);
+  Result<std::vector<AppRow>> usage_app_days(std::string_view from, std::string_view to);
+  Result<bool> usage_has_data();
+  Result<std::optional<int64_t>> usage_since();
+  Result<> usage_set_since(std::optional<int64_t> since);
+  /// The first day from `from` on with any traffic.
+  Result<std::optional<std::string>> usage_internet_from(std::string_view from);
+  /// All of it or nothing.
+  Result<> usage_delete_all();
+
+  // update_history.cpp
+  Result<> insert_update_history(std::string_view update_type, std::string_view version,
+                                 std::string_view description, std::string_view status);
+  /// Newest first.
+  Result<std::vector<UpdateHistoryEntry>> get_update_history(uint32_t limit);
 
  private:
   using Connection = Locked<Sqlite>::Held;
@@ -75,6 +211,7 @@ class Database {
   std::array<Locked<Sqlite>, 2> readers_;
   /// The one lock that may be taken while a connection is held.
   mutable Locked<std::shared_ptr<const ExclusionSet>> exclusions_{std::make_shared<const ExclusionSet>()};
+  WakeUp alert_signal_;
 };
 
 }  // namespace db

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+#include "base/times.h"
+#include "db/threat_log.h"
+
+/// What the threat log's rows mean today: which files are findings, what state each is in, and what still
+/// asks for a person's attention.
+namespace db {
+
+enum class FindingState { Quarantined, NeedsAction, MarkedSafe, Restored, Gone, Cleared, BlockedByWindows };
+constexpr std::array<std::pair<FindingState, std::string_view>, 7> names(FindingState) {
+  return {{{FindingState::Quarantined, "quarantined"},
+           {FindingState::NeedsAction, "needs_action"},
+           {FindingState::MarkedSafe, "marked_safe"},
+           {FindingState::Restored, "restored"},
+           {FindingState::Gone, "gone"},
+           {FindingState::Cleared, "cleared"},
+           {FindingState::BlockedByWindows, "blocked_by_windows"}}};
+}
+
+struct Finding {
+  ThreatLogEntry entry;
+  FindingState state = FindingState::NeedsAction;
+};
+
+/// What was looked at already, here or in the company's console.
+struct Reviews {
+  std::unordered_set<std::string> reviewed;
+  /// The console knows a detection by the first 56 bytes of its id.
+  std::unordered_set<std::string> waiting;
+
+  bool waiting_in_console(std::string_view id) const;
+};
+
+/// Whether the found file is still there as it was found. A file whose facts may not be read is.
+bool found_file_there(const std::string& path, std::string_view detected_at);
+/// Whether a file was written again, more than two minutes after it was found.
+bool written_after_found(times::Time modified, std::string_view detected_at, times::Time now);
+/// Whether the name stands for a known threat and not for a guess.
+bool is_known_threat(const ThreatLogEntry& row);
+
+/// "alert", "check" or nothing. `gone` says that the row's file has left its place.
+std::optional<std::string> needs_review(const ThreatLogEntry& row, bool gone, const Reviews& reviews,
+                                        std::optional<times::Time> last_full_scan, times::Time now);
+
+struct Attention {
+  uint32_t alerts = 0;
+  uint32_t checks = 0;
+};
+Attention attention(const std::vector<ThreatLogEntry>& rows, const std::vector<Finding>& findings,
+                    const Reviews& reviews, std::optional<times::Time> last_full_scan, times::Time now);
+
+}  // namespace db

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/record.h"
+
+namespace db {
+
+/// One detection, and what became of it.
+struct ThreatLogEntry {
+  std::string id;
+  std::string name;
+  std::string path;
+  std::string severity;
+  std::string threat_type;
+  std::string detected_at;
+  /// "reported", "quarantined", "alerted", "restored", "allowed", "cleared" or "blocked_by_windows"
+  std::string action;
+  /// Who found it: "scan:quick", "realtime", "usb"; nothing for alerts about behaviour.
+  std::optional<std::string> source;
+
+  static constexpr auto fields = record::fields(
+      record::field("id", &ThreatLogEntry::id), record::field("name", &ThreatLogEntry::name),
+      record::field("path", &ThreatLogEntry::path), record::field("severity", &ThreatLogEntry::severity),
+      record::field("threat_type", &ThreatLogEntry::threat_type),
+      record::field("detected_at", &ThreatLogEntry::detected_at),
+      record::field("action", &ThreatLogEntry::action), record::field("source", &ThreatLogEntry::source));
+};
+
+/// Which rows of the threat log a reader wants.
+enum class ThreatFilter { Everything, NotPrivacy, OpenFindings };
+
+}  // namespace db

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/cipher.h"
+#include "base/result.h"
+
+/// Keys that lie in the account's keychain, and short texts sealed with them. A sealed text opens only where
+/// the keychain holds its key, and only for the purpose it was sealed for. From any thread but the main one:
+/// the keychain may need seconds. Failures are Config errors that tell the reason alone, without a sentence
+/// around it.
+namespace local_secret {
+
+enum class Purpose { AuthToken, PasswordVaultKey, FleetDeviceToken };
+
+namespace keychain {
+
+/// The purpose's key, from the keychain the first time and from memory afterwards. Without `create`, a key
+/// that was never made is a failure. A keychain that is locked, missing or silent for 5 seconds is a failure
+/// too, never "no key".
+Result<cipher::Key> key(Purpose purpose, bool create);
+
+}  // namespace keychain
+
+/// Whether texts may be sealed for this purpose. The password vault's key is for the vault itself.
+bool seals_texts(Purpose purpose);
+
+/// Seals the text and proves that it opens again.
+Result<std::string> seal_text_checked(std::string_view text, Purpose purpose);
+
+/// A stored text, opened. Nothing when it was not sealed at all and is to be taken as it stands.
+Result<std::optional<std::string>> open_text(std::string_view text, Purpose purpose);
+
+std::array<std::byte, 32> hmac_sha256(std::string_view key, std::string_view message);
+
+}  // namespace local_secret
