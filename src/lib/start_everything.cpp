@@ -1,5 +1,6 @@
 #include "lib/start_everything.h"
 
+#include "api/client.h"
 #include "db/database.h"
 #include "login_start.h"
 #include "platform/folders.h"
@@ -21,6 +22,13 @@ Result<> open_store(shell::App& app) {
   auto store = db::Database::open(*folder);
   if (!store.ok()) return stop("Failed to init database", store.error().display());
   app.place(std::move(store).value());
+  return {};
+}
+
+Result<> start_cloud_client(shell::App& app) {
+  auto client = api::ApiClient::make(app.tasks().stopping());
+  if (!client.ok()) return stop("Failed to init API client", client.error().message);
+  app.place(std::move(client).value());
   return {};
 }
 
@@ -67,8 +75,8 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, recall_statistics, recall_module_switches, recall_gaming_mode,
-                          link_protection_service, start_at_login}) {
+  for (const auto step : {open_store, start_cloud_client, recall_statistics, recall_module_switches,
+                          recall_gaming_mode, link_protection_service, start_at_login}) {
     TRY(step(app));
   }
   return {};
