@@ -2,6 +2,9 @@
 
 #include "api/client.h"
 #include "db/database.h"
+#include "engine/ai.h"
+#include "engine/cache.h"
+#include "engine/yara.h"
 #include "login_start.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
@@ -54,6 +57,23 @@ Result<> recall_module_switches(shell::App& app) {
 Result<> recall_gaming_mode(shell::App& app) {
   const std::string stored = app.find<db::Database>()->setting_or("gaming_mode", "");
   app.find<state::AppState>()->gaming_mode = stored == "true";
+  return {};
+}
+
+Result<> open_file_hash_cache(shell::App& app) {
+  const auto store = app.find<db::Database>();
+  auto cache = engine::FileHashCache::open(*store);
+  if (!cache.ok()) return stop("Failed to init file hash cache", cache.error().display());
+  engine::keep_pruned(app.tasks(), *cache, store);
+  app.place(std::move(cache).value());
+  return {};
+}
+
+/// Neither rules nor a model that can't be read stop the start.
+Result<> build_scan_engine(shell::App& app) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  app.place(std::make_shared<engine::YaraEngine>(folder / "yara_rules"));
+  app.place(std::make_shared<engine::AiEngine>(folder / "models"));
   return {};
 }
 
