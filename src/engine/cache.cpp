@@ -68,9 +68,7 @@ std::optional<FileHashCache::Entry> FileHashCache::entry_of(const db::CacheEntry
   return Entry{*sha256, *md5, row.size, row.modified_at, *row.changed_at};
 }
 
-std::size_t FileHashCache::size() {
-  return content_.lock_anyway()->entries.size();
-}
+std::size_t FileHashCache::size() { return content_.lock_anyway()->entries.size(); }
 
 void FileHashCache::clear(db::Database& store) {
   *content_.lock_anyway() = {};

@@ -6,9 +6,7 @@
 
 namespace engine {
 
-void FoundFiles::enter(std::string_view folder) {
-  entered_ = folder;
-}
+void FoundFiles::enter(std::string_view folder) { entered_ = folder; }
 
 void FoundFiles::add(std::string_view name) {
   if (!entered_.empty()) texts_.append(entered_) += '\0';  // only folders with files
@@ -27,10 +25,11 @@ std::optional<std::filesystem::path> FoundFiles::take() {
   return std::nullopt;
 }
 
-uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files,
-              const std::function<bool()>& found_one) {
+uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
+              const std::function<bool()>& go_on) {
   namespace fs = std::filesystem;
   std::error_code unreadable;
+  const fs::path root = fs::absolute(given, unreadable);
   const fs::file_type type = fs::status(root, unreadable).type();
   const auto wanted = [&](const fs::path& file) {
     return !rules.only_what_a_quick_scan_wants || quick_scan_wants(file);
@@ -38,7 +37,6 @@ uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFi
   if (type == fs::file_type::regular && wanted(root)) {
     files.enter((root.parent_path() / "").native());
     files.add(root.filename().native());
-    found_one();
   }
   if (type != fs::file_type::directory) return 0;
 
@@ -48,7 +46,7 @@ uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFi
   };
   uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
-  while (!waiting.empty()) {
+  while (!waiting.empty() && go_on()) {
     const Folder folder = std::move(waiting.back());
     waiting.pop_back();
     files.enter(folder.path);
@@ -60,7 +58,7 @@ uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFi
       const fs::file_type kind = entry->symlink_status(vanished).type();
       if (kind == fs::file_type::regular && wanted(path)) {
         files.add(path.filename().native());
-        if (!found_one()) return skipped;
+        if (!go_on()) return skipped;
       } else if (kind == fs::file_type::directory && depth < rules.depth) {
         const FolderRule rule = folder_rule(path.native(), root.native());
         if (rule == FolderRule::Enter) waiting.push_back({path.native() + '/', depth});

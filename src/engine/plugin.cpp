@@ -17,8 +17,6 @@ void add(std::shared_ptr<const DetectionEngine> engine) {
   engines().lock_anyway()->push_back(std::move(engine));
 }
 
-Engines registered() {
-  return *engines().lock_anyway();
-}
+Engines registered() { return *engines().lock_anyway(); }
 
 }  // namespace engine::plugin

@@ -79,8 +79,8 @@ class Examination {
     return true;
   }
 
-  /// A thread reads many files into the same memory: the beginning that rules look at, and room for a piece of
-  /// what follows.
+  /// A thread reads many files into the same memory: the beginning that rules look at, and room for a piece
+  /// of what follows.
   static char* buffer() {
     thread_local const auto mine = std::make_unique_for_overwrite<char[]>(YaraEngine::kMostContent + kPiece);
     return mine.get();
@@ -117,8 +117,7 @@ class Examination {
   }
 
   bool found(std::string name, std::string severity, std::string threat_type, Verdict verdict) {
-    result_.threat =
-        new_threat(path_, std::move(name), std::move(severity), std::move(threat_type), verdict);
+    result_.threat = new_threat(path_, std::move(name), std::move(severity), std::move(threat_type), verdict);
     result_.verdict = verdict;
     return true;
   }
