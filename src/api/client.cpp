@@ -1,22 +1,12 @@
 #include "api/client.h"
 
-#include <cstdlib>
-
-#include "base/text.h"
 #include "build_settings.h"
 #include "version.h"
 
 namespace api {
 
-std::string configured_base_url() {
-  const char* set = std::getenv("QUELVANE_API_BASE_URL");
-  std::string_view url = set != nullptr && text::is_valid_utf8(set) ? text::trim(set) : "";
-  while (url.ends_with('/')) url.remove_suffix(1);
-  return std::string(url.empty() ? kServiceUrl : url);
-}
-
 Result<std::shared_ptr<ApiClient>> ApiClient::make(std::stop_token stop) {
-  return make(configured_base_url(), std::move(stop));
+  return make(http::configured_address("QUELVANE_API_BASE_URL", kServiceUrl), std::move(stop));
 }
 
 Result<std::shared_ptr<ApiClient>> ApiClient::make(std::string base_url, std::stop_token stop) {

@@ -47,8 +47,4 @@ class ApiClient {
   mutable Locked<std::optional<std::string>> token_;
 };
 
-/// The service's address without a slash at its end: of the environment's QUELVANE_API_BASE_URL, or the
-/// release's own.
-std::string configured_base_url();
-
 }  // namespace api

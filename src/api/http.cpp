@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <curl/curl.h>
 #include <openssl/ssl.h>
 
@@ -122,6 +123,7 @@ void set_request(CURL* easy, const Request& request, Way way) {
   }
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
   curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(request.longest.count()));
+  curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
   // Names no proxy, also where the environment does: what is meant for this computer stays on it.
   if (way == Way::ThisComputer) curl_easy_setopt(easy, CURLOPT_PROXY, "");
@@ -179,6 +181,20 @@ std::optional<std::string_view> Answer::header(std::string_view name) const {
 }
 
 bool is_safe_address(const std::string& url) { return way_to(url) != Way::Refused; }
+
+std::string configured_address(const char* variable, std::string_view otherwise) {
+  const char* set = std::getenv(variable);
+  std::string_view url = set != nullptr && text::is_valid_utf8(set) ? text::trim(set) : "";
+  while (url.ends_with('/')) url.remove_suffix(1);
+  return std::string(url.empty() ? otherwise : url);
+}
+
+std::string query_value(const std::string& text) {
+  char* escaped = require(curl_easy_escape(nullptr, text.data(), static_cast<int>(text.size())));
+  std::string value = escaped;
+  curl_free(escaped);
+  return value;
+}
 
 Client::Client(std::string user_agent, std::stop_token stop)
     : user_agent_(std::move(user_agent)), stop_(std::move(stop)) {
@@ -247,7 +263,7 @@ Outcome Client::send(const Request& request) const {
   const bool has_answered =
       arriving.headers_complete && status >= 200 && !(request.follow_redirects && status / 100 == 3);
   if (!has_answered) return Failure{kind_of(*code), why};
-  arriving.answer.body = arriving.too_large
+  arriving.answer.body = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED
                              ? AppError{error::Kind::Io, "the answer is too large", EFBIG}
                              : AppError{error::Kind::Io, "the answer did not come whole: " + why, EIO};
   return std::move(arriving.answer);

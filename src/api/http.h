@@ -63,8 +63,12 @@ struct Failure {
 
 using Outcome = std::variant<Answer, Failure>;
 
-/// Whether a token may travel to this address: https, or http to this computer itself.
+/// Whether a request may go to this address: https, or http to this computer itself.
 bool is_safe_address(const std::string& url);
+/// A service's address without a slash at its end: what the environment says, or else the release's own.
+std::string configured_address(const char* variable, std::string_view otherwise);
+/// The text as a value in an address, behind "?name=".
+std::string query_value(const std::string& text);
 
 /// Any thread may send, and many at once. Connections stay open for the requests that follow.
 class Client {

@@ -2,6 +2,8 @@
 
 #include "base/ids.h"
 #include "base/logging.h"
+#include "base/text.h"
+#include "error_report/secrets.h"
 
 namespace api::plain {
 
@@ -98,11 +100,25 @@ std::string unreachable_quietly(std::string_view context, const http::Failure& f
   return std::string(kUnreached);
 }
 
-std::string answered_quietly(std::string_view context, int status) {
+std::string not_as_expected(std::string_view context, int status) {
+  if (status < 500 || status > 599) return with_reference(kNotAsExpected, context, status_text(status));
   logging::info("{} answered {}", context, status_text(status));
   return std::string(kNotAsExpected);
 }
 
 std::string status_text(int status) { return fmt::format("{} {}", status, reason_phrase(status)); }
+
+AppError network_error(const http::Failure& failure) {
+  return error::config("Network error: " + failure.reason);
+}
+
+AppError unexpected_status(std::string_view what_failed, const http::Answer& answer) {
+  constexpr std::size_t kLongestRead = 4096;
+  constexpr std::size_t kLongestShown = 500;
+  const std::string body = answer.body.ok() ? answer.body->substr(0, kLongestRead) : "";
+  const std::string shown = error_report::without_secrets(text::valid_utf8(body));
+  return error::config(fmt::format("{} ({}): {}", what_failed, status_text(answer.status),
+                                   text::first_characters(shown, kLongestShown)));
+}
 
 }  // namespace api::plain

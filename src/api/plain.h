@@ -25,10 +25,21 @@ std::string with_reference(std::string_view message, std::string_view context, s
 
 /// The message for a request without an answer; with a code only when the certificate was refused.
 std::string unreachable_quietly(std::string_view context, const http::Failure& failure);
-/// The message for an answer that only says that the service has trouble (500 to 599).
-std::string answered_quietly(std::string_view context, int status);
+/// The message for a status that the caller has no use for; without a code when it only says that the service
+/// has trouble (500 to 599).
+std::string not_as_expected(std::string_view context, int status);
 
 /// "503 Service Unavailable", or "599 <unknown status code>".
 std::string status_text(int status);
+
+/// The errors of calls that no person makes: they tell the technical reason.
+AppError network_error(const http::Failure& failure);
+/// Tells the beginning of what the service wrote, without the secrets that it may repeat.
+AppError unexpected_status(std::string_view what_failed, const http::Answer& answer);
+template <class T>
+Result<T> parsed(const http::Answer& answer) {
+  auto read = answer.read<T>();
+  return read.ok() ? std::move(read) : error::config("Parse error: " + read.error().message);
+}
 
 }  // namespace api::plain

@@ -47,12 +47,13 @@ bool is_gone(const std::string& path) {
 }  // namespace
 
 Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store) {
-  auto rows = TRY(store.get_all_cache_entries());
+  auto rows = store.get_all_cache_entries();
+  if (!rows.ok()) return rows.error();
   auto cache = std::make_shared<FileHashCache>();
   {
     const auto content = cache->content_.lock_anyway();
-    while (!rows.empty()) {  // one by one, so that they are never held twice
-      auto row = rows.extract(rows.begin());
+    while (!rows->empty()) {  // one by one, so that they are never held twice
+      auto row = rows->extract(rows->begin());
       if (const auto entry = entry_of(row.mapped())) content->entries.emplace(std::move(row.key()), *entry);
     }
   }

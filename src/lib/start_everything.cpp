@@ -5,6 +5,7 @@
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
+#include "error_report/sender.h"
 #include "login_start.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
@@ -33,6 +34,12 @@ Result<> start_cloud_client(shell::App& app) {
   if (!client.ok()) return stop("Failed to init API client", client.error().message);
   app.place(std::move(client).value());
   return {};
+}
+
+Result<> send_problem_reports(shell::App& app) {
+  return app.tasks().start("problem-sender", [client = app.find<api::ApiClient>()](std::stop_token stop) {
+    error_report::send_waiting(*client, system_clock(), std::move(stop));
+  });
 }
 
 Result<> recall_statistics(shell::App& app) {
@@ -95,8 +102,9 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, start_cloud_client, recall_statistics, recall_module_switches,
-                          recall_gaming_mode, link_protection_service, start_at_login}) {
+  for (const auto step :
+       {open_store, start_cloud_client, send_problem_reports, recall_statistics, recall_module_switches,
+        recall_gaming_mode, link_protection_service, start_at_login}) {
     TRY(step(app));
   }
   return {};
