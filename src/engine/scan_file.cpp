@@ -196,6 +196,10 @@ FileScanResult scan_file(const std::filesystem::path& path, const Examiners& wit
   return Examination(path, with).run();
 }
 
+bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result) {
+  return is_archive(path.native()) && !result.looked_inside && !is_operating_system_path(path.native());
+}
+
 types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name, std::string severity,
                              std::string threat_type, Verdict verdict) {
   return {.id = ids::uuid(),

@@ -51,6 +51,10 @@ struct FileScanResult {
 /// device, and never fails: what goes wrong is in the result. From any thread.
 FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with);
 
+/// Whether it is an archive whose content nobody saw. The system's own, of which there are thousands, don't
+/// count.
+bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result);
+
 /// A detection of now, under a new id.
 types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name, std::string severity,
                              std::string threat_type, types::Verdict verdict);

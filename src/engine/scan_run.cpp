@@ -139,10 +139,7 @@ class ScanRun {
       record_detection({std::move(*result.threat), result.hashes->sha256, file.path}, result.verdict);
       return;
     }
-    // Thousands of archives among the system's files are no news to anybody.
-    const bool unseen_archive = is_archive(file.path.native()) && !result.looked_inside &&
-                                !is_operating_system_path(file.path.native());
-    if (result.not_checked || unseen_archive) ++result_.not_checked;
+    if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
     if (result.hashes) questions.add(file);
   }
 

@@ -102,9 +102,9 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step :
-       {open_store, start_cloud_client, send_problem_reports, recall_statistics, recall_module_switches,
-        recall_gaming_mode, link_protection_service, start_at_login}) {
+  for (const auto step : {open_store, start_cloud_client, send_problem_reports, recall_statistics,
+                          recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
+                          link_protection_service, start_at_login}) {
     TRY(step(app));
   }
   return {};
