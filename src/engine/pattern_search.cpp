@@ -76,60 +76,61 @@ void PatternSearch::grow_tree() {
 }
 
 void PatternSearch::link_suffixes() {
+  for (uint32_t child = nodes_[0].first_child; child < nodes_[1].first_child; ++child)
+    first_steps_[labels_[child]] = child;
   for (uint32_t parent = 0; parent < labels_.size(); ++parent) {
     for (uint32_t child = nodes_[parent].first_child; child < nodes_[parent + 1].first_child; ++child) {
       const uint32_t suffix = parent == 0 ? 0 : step(nodes_[parent].suffix, labels_[child]);
       nodes_[child].suffix = suffix;
-      nodes_[child].next_end = nodes_[suffix].sequence_count > 0 ? suffix : nodes_[suffix].next_end;
+      nodes_[child].ending = nodes_[child].sequence_count > 0 ? child : nodes_[suffix].ending;
     }
   }
 }
 
 void PatternSearch::mark_beginnings() {
-  for (const Sequence& sequence : sequences_) window_ = std::min(window_, sequence.length);
+  std::size_t shortest = kLongestWindow;
+  for (const Sequence& sequence : sequences_) shortest = std::min<std::size_t>(shortest, sequence.length);
+  // Three bytes with any fourth tell more than three alone.
+  window_ = shortest == 3 ? 4 : shortest;
   window_mask_ = window_ == kLongestWindow ? ~0U : (1U << (8 * window_)) - 1;
   for (const auto& [key, id] : added_) {
+    const std::string& bytes = key.first;
     char window[kLongestWindow] = {};
-    key.first.copy(window, window_);
-    const uint32_t slot = slot_of(window);
-    beginnings_[slot / 64] |= uint64_t{1} << (slot % 64);
+    bytes.copy(window, window_);
+    const int endings = bytes.size() < window_ ? 256 : 1;
+    for (int ending = 0; ending < endings; ++ending) {
+      if (endings > 1) window[3] = static_cast<char>(ending);
+      beginnings_[slot_of(window)] = 1;
+    }
   }
 }
 
 /// Letters of both cases share a slot, and now and then other bytes do: the tree looks again.
-inline uint32_t PatternSearch::slot_of(const char* window) const {
+inline std::size_t PatternSearch::slot_of(const char* window) const {
   uint32_t bytes = 0;
   std::memcpy(&bytes, window, sizeof bytes);
-  return (((bytes | 0x20202020U) & window_mask_) * 0x9E3779B1U) >> 16;
+  return (((bytes | 0x20202020U) & window_mask_) * 0x9E3779B1U) >> (32 - kSlotBits);
 }
 
 /// The next place where a sequence may begin. The last few bytes always may.
 inline std::size_t PatternSearch::next_beginning(std::string_view text, std::size_t at) const {
-  for (; at + kLongestWindow <= text.size(); ++at) {
-    const uint32_t slot = slot_of(text.data() + at);
-    if ((beginnings_[slot / 64] >> (slot % 64) & 1) != 0) break;
-  }
+  while (at + kLongestWindow <= text.size() && beginnings_[slot_of(text.data() + at)] == 0) ++at;
   return at;
 }
 
 inline uint32_t PatternSearch::step(uint32_t node, unsigned char byte) const {
-  for (;;) {
-    const uint32_t first = nodes_[node].first_child;
-    const uint32_t count = nodes_[node + 1].first_child - first;
-    if (count > 0) {
-      const void* found = std::memchr(labels_.data() + first, byte, count);
-      if (found != nullptr)
-        return static_cast<uint32_t>(static_cast<const unsigned char*>(found) - labels_.data());
-    }
-    if (node == 0) return 0;
-    node = nodes_[node].suffix;
+  for (; node != 0; node = nodes_[node].suffix) {
+    const auto first = labels_.begin() + nodes_[node].first_child;
+    const auto last = labels_.begin() + nodes_[node + 1].first_child;
+    const auto found = std::lower_bound(first, last, byte);
+    if (found != last && *found == byte) return static_cast<uint32_t>(found - labels_.begin());
   }
+  return first_steps_[byte];
 }
 
 void PatternSearch::note(uint32_t node, std::string_view text, std::size_t end,
                          std::vector<Tally>& tallies) const {
-  if (nodes_[node].sequence_count == 0) node = nodes_[node].next_end;
-  for (; node != 0; node = nodes_[node].next_end) {
+  for (node = nodes_[node].ending; node != 0; node = nodes_[nodes_[node].suffix].ending) {
     for (uint32_t i = 0; i < nodes_[node].sequence_count; ++i) {
       const Sequence& sequence = sequences_[nodes_[node].first_sequence + i];
       const std::size_t start = end - sequence.length;
@@ -155,7 +156,7 @@ std::vector<PatternSearch::Tally> PatternSearch::count(std::string_view text) co
     while (at < text.size() && (at < start + window_ || nodes_[node].depth >= window_)) {
       const auto byte = static_cast<unsigned char>(text[at++]);
       node = step(node, letters_ == Case::Ignore ? small_letter(byte) : byte);
-      note(node, text, at, tallies);
+      if (nodes_[node].ending != 0) note(node, text, at, tallies);
     }
     if (at == text.size()) break;
     start = at - nodes_[node].depth;

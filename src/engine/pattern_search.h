@@ -52,8 +52,8 @@ class PatternSearch {
     uint32_t first_child = 0;
     /// The longest other beginning that this one ends with: there the search goes on.
     uint32_t suffix = 0;
-    /// The next node on that road where a sequence ends; 0 for none.
-    uint32_t next_end = 0;
+    /// Where sequences end: this node or the next such one on the road of suffixes; 0 for none.
+    uint32_t ending = 0;
     uint32_t depth = 0;
     /// The sequences that end here, in sequences_.
     uint32_t first_sequence = 0;
@@ -65,7 +65,7 @@ class PatternSearch {
   void mark_beginnings();
 
   uint32_t step(uint32_t node, unsigned char byte) const;
-  uint32_t slot_of(const char* window) const;
+  std::size_t slot_of(const char* window) const;
   std::size_t next_beginning(std::string_view text, std::size_t at) const;
   void note(uint32_t node, std::string_view text, std::size_t end, std::vector<Tally>& tallies) const;
 
@@ -74,13 +74,15 @@ class PatternSearch {
 
   std::vector<Sequence> sequences_;  // in the order of their bytes
   std::vector<Node> nodes_;
-  std::vector<unsigned char> labels_;  // the byte that leads to each node
+  std::array<uint32_t, 256> first_steps_{};  // the root's children by their byte
+  std::vector<unsigned char> labels_;        // the byte that leads to each node
 
-  /// Most places of a text begin no sequence. A look at the first bytes there, as many as the shortest
-  /// sequence has but at most four, tells it without the tree.
-  uint32_t window_ = 4;
+  /// Most places of a text begin no sequence. A look at the next few bytes, four where no sequence is shorter
+  /// than three, tells it without the tree.
+  static constexpr int kSlotBits = 16;
+  std::size_t window_ = 0;
   uint32_t window_mask_ = 0;
-  std::array<uint64_t, 1024> beginnings_{};
+  std::vector<uint8_t> beginnings_ = std::vector<uint8_t>(std::size_t{1} << kSlotBits);
 };
 
 }  // namespace engine
