@@ -27,6 +27,8 @@ constexpr std::chrono::seconds kLongest{10};
 constexpr int kDeepest = 2;
 
 constexpr uint64_t kMostOfEntry = 32 * kMebibyte;
+/// As much as quick_scan_wants looks at.
+constexpr uint64_t kFirstBytes = 4;
 /// Content is read, digested and forgotten in pieces of this size.
 constexpr std::size_t kPiece = 64 * 1024;
 
@@ -41,6 +43,8 @@ struct Content {
   Allowance::Part part;
   std::unique_ptr<char[]> kept;
   std::size_t kept_size = 0;
+  /// Whether enough was kept for the rules; otherwise none of them wants to see it.
+  bool is_for_rules = false;
 
   std::string_view bytes() const { return {kept.get(), kept_size}; }
 };
@@ -55,6 +59,7 @@ class Walk {
 
  private:
   bool within_limits() const;
+  uint64_t most_kept(const ZipEntry& entry, bool is_archive) const;
   std::optional<Content> read(ZipReader& zip, const ZipEntry& entry, int level);
   void examine(const ZipEntry& entry, const Content& content, int level);
 
@@ -86,17 +91,24 @@ void Walk::look_through(ByteSource source, int level) {
   if (!zip.was_whole()) inside_.looked_inside = false;
 }
 
+uint64_t Walk::most_kept(const ZipEntry& entry, bool is_archive) const {
+  if (is_archive) return kMostOfEntry;
+  const uint64_t beginning = std::min(entry.size, YaraEngine::kMostContent);
+  const bool is_matched = context_.rules != nullptr && context_.rules->admits(entry.name, beginning);
+  return is_matched ? YaraEngine::kMostContent : kFirstBytes;
+}
+
 std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int level) {
   const uint64_t most = std::min(kMostOfEntry, kMostBytes - bytes_);
   const bool is_archive = level < kDeepest && is_zip(entry.name);
-  const uint64_t most_kept = is_archive ? kMostOfEntry : YaraEngine::kMostContent;
+  const uint64_t room = most_kept(entry, is_archive);
   // The reader gives no more than the stated size, so this is the most that will be held.
-  const uint64_t held = std::min(entry.size, most_kept);
+  const uint64_t held = std::min(entry.size, room);
   auto part = (is_archive ? inner_archives : beginnings).take(held, context_.stop, latest_);
   if (!part || !zip.open()) return std::nullopt;
 
   // As large as the limit, not as stated: memory that nothing is written to costs nothing.
-  auto kept = std::make_unique_for_overwrite<char[]>(most_kept);
+  auto kept = std::make_unique_for_overwrite<char[]>(room);
   std::size_t kept_size = 0;
   std::array<char, kPiece> forgotten;
   hasher::Digester digester;
@@ -108,7 +120,8 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
     piece = piece.first(std::min<uint64_t>(piece.size(), most + 1 - size));
     const auto count = zip.read(piece);
     if (!count) return std::nullopt;
-    if (*count == 0) return Content{digester.finish(), std::move(*part), std::move(kept), kept_size};
+    if (*count == 0)
+      return Content{digester.finish(), std::move(*part), std::move(kept), kept_size, room > kFirstBytes};
     digester.update({piece.data(), *count});
     size += *count;
     bytes_ += *count;
@@ -125,7 +138,7 @@ void Walk::examine(const ZipEntry& entry, const Content& content, int level) {
   }
   if (context_.store != nullptr && context_.store->is_trusted(sha256)) return;
   const std::string_view beginning = content.bytes().substr(0, YaraEngine::kMostContent);
-  if (context_.rules != nullptr) {
+  if (context_.rules != nullptr && content.is_for_rules) {
     if (const auto match = context_.rules->scan_file(entry.name, beginning)) {
       inside_.found = {entry.name, "YARA." + match->name, match->severity, match->threat_type,
                        types::Verdict::Suspicious};
