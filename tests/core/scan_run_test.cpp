@@ -1,5 +1,6 @@
 #include "engine/scan_run.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
@@ -24,7 +25,7 @@ class ScanRun : public testing::Test {
   void SetUp() override { std::filesystem::create_directory(files_); }
 
   std::string write(const std::string& name, const std::string& content) {
-    files::replace(files_ / name, content).value();
+    std::ofstream(files_ / name) << content;
     return files_ / name;
   }
 
