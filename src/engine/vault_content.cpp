@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <future>
-#include <memory>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
 #include <span>
+#include <stop_token>
 #include <vector>
 
 #include "base/tasks.h"
@@ -15,81 +18,110 @@ namespace engine::vault_content {
 
 namespace {
 
-constexpr std::size_t kPiece = 1024 * 1024;
+constexpr std::size_t kPiece = 256 * 1024;
+/// How many pieces may wait for a slower one of the workers.
+constexpr std::size_t kAhead = 32;
+/// The disk gets its work early, not all at the end.
+constexpr uint64_t kFlushEvery = 32 * 1024 * 1024;
 /// More under one nonce would give the cipher's secrets away.
 constexpr uint64_t kLargest = (uint64_t{1} << 36) - 32;
 
-/// A digest that is computed beside the other work on the content: it takes longer than the cipher.
-class DigestBeside {
+/// Work on every piece in its order, on a thread beside the one that makes the pieces. Ends at the first
+/// failure.
+class Beside {
  public:
-  explicit DigestBeside(Tasks& threads) : threads_(threads) {}
-  ~DigestBeside() {
-    if (busy_.valid()) busy_.wait();
-  }
-  DigestBeside(const DigestBeside&) = delete;
+  using Work = std::function<Result<>(std::string_view piece)>;
 
-  /// Waits for the piece before. This one must stay as it is until the next call has returned.
-  void update(std::string_view piece) {
-    wait();
-    const auto task = std::make_shared<std::packaged_task<void()>>([this, piece] { digest_.update(piece); });
-    busy_ = task->get_future();
-    if (!threads_.run([task] { (*task)(); }).ok()) (*task)();
+  explicit Beside(Work work) : work_(std::move(work)) {
+    has_thread_ = thread_.start("vault", [this](std::stop_token stop) { work_off(stop); }).ok();
   }
 
-  std::string finish() {
-    wait();
-    return digest_.finish();
+  /// The piece must stay as it is until kAhead others were added behind it.
+  Result<> add(std::string_view piece) {
+    if (!has_thread_) return work_(piece);
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [&] { return pieces_.size() < kAhead; });
+    pieces_.push_back(piece);
+    changed_.notify_all();
+    return outcome_;
+  }
+
+  Result<> finish() {
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [&] { return pieces_.empty(); });
+    return outcome_;
   }
 
  private:
-  void wait() {
-    if (busy_.valid()) busy_.get();
-  }
-
-  Tasks& threads_;
-  hasher::Sha256 digest_;
-  std::future<void> busy_;
-};
-
-/// Sends files through a cipher and digests what goes in and what comes out.
-class Passage {
- public:
-  explicit Passage(cipher::Stream cipher) : cipher_(std::move(cipher)) {}
-
-  struct Failures {
-    std::string_view reading, writing;
-  };
-
-  /// Exactly `size` bytes.
-  Result<> send(const OpenFile& from, uint64_t size, const OpenFile& into, const Failures& failures) {
-    // While the digests still read one pair of buffers, the other one is filled.
-    for (std::size_t turn = 0; size > 0; ++turn) {
-      std::vector<char>& in = in_[turn % 2];
-      std::vector<char>& out = out_[turn % 2];
-      const std::size_t wanted = static_cast<std::size_t>(std::min<uint64_t>(size, kPiece));
-      in.resize(wanted);
-      out.resize(wanted);
-      const std::size_t count = TRY(or_tell(failures.reading, files::read_piece(from, in)));
-      if (count < wanted) return error::quarantine(fmt::format("{}: it became shorter", failures.reading));
-      cipher_.update({in.data(), count}, out.data());
-      before_.update({in.data(), count});
-      after_.update({out.data(), count});
-      TRY(or_tell(failures.writing, files::write_all(into, {out.data(), count})));
-      size -= count;
+  void work_off(std::stop_token stop) {
+    std::unique_lock lock(mutex_);
+    while (changed_.wait(lock, stop, [&] { return !pieces_.empty(); })) {
+      if (outcome_.ok()) {
+        const std::string_view piece = pieces_.front();
+        lock.unlock();
+        Result<> outcome = work_(piece);
+        lock.lock();
+        outcome_ = std::move(outcome);
+      }
+      pieces_.pop_front();
+      changed_.notify_all();
     }
-    return {};
   }
 
-  cipher::Stream& cipher() { return cipher_; }
-  DigestBeside& before() { return before_; }
-  DigestBeside& after() { return after_; }
-
- private:
-  cipher::Stream cipher_;
-  std::array<std::vector<char>, 2> in_, out_;
-  Tasks threads_;
-  DigestBeside before_{threads_}, after_{threads_};
+  const Work work_;
+  std::mutex mutex_;
+  std::condition_variable_any changed_;
+  std::deque<std::string_view> pieces_;  // the first one is being worked on
+  Result<> outcome_;
+  bool has_thread_ = false;
+  Tasks thread_;  // ends before what it uses
 };
+
+struct Failures {
+  std::string_view reading, writing;
+};
+
+/// Sends exactly `size` bytes through the cipher and digests what goes in and what comes out. Digests and
+/// disk take longer than the cipher, so each has its own thread.
+Result<> send_through(cipher::Stream& cipher, const OpenFile& from, uint64_t size, const OpenFile& into,
+                      hasher::Sha256& before, hasher::Sha256& after, const Failures& failures) {
+  struct Buffers {
+    std::vector<char> in, out;
+  };
+  std::array<Buffers, kAhead + 1> ring;
+  const auto digest_into = [](hasher::Sha256& digest) {
+    return [&digest](std::string_view piece) {
+      digest.update(piece);
+      return Result<>();
+    };
+  };
+  uint64_t unflushed = 0;
+  Beside digest_before(digest_into(before));
+  Beside digest_after(digest_into(after));
+  Beside write([&](std::string_view piece) -> Result<> {
+    TRY(or_tell(failures.writing, files::write_all(into, piece)));
+    unflushed += piece.size();
+    if (unflushed < kFlushEvery) return {};
+    unflushed = 0;
+    return or_tell(failures.writing, files::flush(into));
+  });
+
+  for (std::size_t turn = 0; size > 0; ++turn) {
+    auto& [in, out] = ring[turn % ring.size()];
+    in.resize(static_cast<std::size_t>(std::min<uint64_t>(size, kPiece)));
+    out.resize(in.size());
+    const std::size_t count = TRY(or_tell(failures.reading, files::read_piece(from, in)));
+    if (count < in.size()) return error::quarantine(fmt::format("{}: it became shorter", failures.reading));
+    cipher.update({in.data(), count}, out.data());
+    TRY(digest_before.add({in.data(), count}));
+    TRY(digest_after.add({out.data(), count}));
+    TRY(write.add({out.data(), count}));
+    size -= count;
+  }
+  TRY(digest_before.finish());
+  TRY(digest_after.finish());
+  return write.finish();
+}
 
 std::string_view text_of(const cipher::Tag& tag) {
   return {reinterpret_cast<const char*>(tag.data()), tag.size()};
@@ -101,13 +133,15 @@ Result<Digests> seal(const OpenFile& source, uint64_t size, const OpenFile& seal
                      const cipher::Nonce& nonce) {
   if (size > kLargest) return error::quarantine("Encryption failed: the file is larger than 64 GiB");
   constexpr std::string_view kWriting = "Failed to write vault file";
-  Passage passage(cipher::Stream::sealer(key, nonce));
-  TRY(passage.send(source, size, sealed, {"Failed to read file for quarantine", kWriting}));
+  cipher::Stream cipher = cipher::Stream::sealer(key, nonce);
+  hasher::Sha256 plain_digest, sealed_digest;
+  TRY(send_through(cipher, source, size, sealed, plain_digest, sealed_digest,
+                   {"Failed to read file for quarantine", kWriting}));
 
-  const cipher::Tag tag = passage.cipher().tag();
-  passage.after().update(text_of(tag));
+  const cipher::Tag tag = cipher.tag();
+  sealed_digest.update(text_of(tag));
   TRY(or_tell(kWriting, files::write_all(sealed, text_of(tag))));
-  return Digests{.plain = passage.before().finish(), .sealed = passage.after().finish()};
+  return Digests{.plain = plain_digest.finish(), .sealed = sealed_digest.finish()};
 }
 
 Result<std::string> open(const OpenFile& sealed, std::string_view expected, const OpenFile& target,
@@ -117,16 +151,17 @@ Result<std::string> open(const OpenFile& sealed, std::string_view expected, cons
   cipher::Tag tag;
   const uint64_t whole = TRY(or_tell(kReading, files::facts(sealed))).size;
   if (whole < tag.size() || whole - tag.size() > kLargest) return altered;
-  Passage passage(cipher::Stream::opener(key, nonce));
-  TRY(passage.send(sealed, whole - tag.size(), target, {kReading, "Failed to write restored file"}));
+  cipher::Stream cipher = cipher::Stream::opener(key, nonce);
+  hasher::Sha256 sealed_digest, plain_digest;
+  TRY(send_through(cipher, sealed, whole - tag.size(), target, sealed_digest, plain_digest,
+                   {kReading, "Failed to write restored file"}));
 
   const std::span<char> tag_bytes(reinterpret_cast<char*>(tag.data()), tag.size());
   TRY(or_tell(kReading, files::read_piece(sealed, tag_bytes)));
-  passage.before().update(text_of(tag));
-  if (passage.before().finish() != expected) return altered;
-  if (!passage.cipher().verify(tag))
-    return error::quarantine("Decryption failed: the key or the nonce is another one");
-  return passage.after().finish();
+  sealed_digest.update(text_of(tag));
+  if (sealed_digest.finish() != expected) return altered;
+  if (!cipher.verify(tag)) return error::quarantine("Decryption failed: the key or the nonce is another one");
+  return plain_digest.finish();
 }
 
 }  // namespace engine::vault_content

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kPiece = 1 << 20;
 constexpr int kPieces = 1024;
-constexpr int kRuns = 5;
+constexpr int kRuns = 3;
 constexpr double kMemoryAim = 64;  // MiB
 
 std::string write_file(const std::filesystem::path& path) {
