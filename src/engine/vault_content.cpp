@@ -22,7 +22,7 @@ constexpr std::size_t kPiece = 256 * 1024;
 /// How many pieces may wait for a slower one of the workers.
 constexpr std::size_t kAhead = 32;
 /// The disk gets its work early, not all at the end.
-constexpr uint64_t kFlushEvery = 32 * 1024 * 1024;
+constexpr uint64_t kFlushEvery = 128 * 1024 * 1024;
 /// More under one nonce would give the cipher's secrets away.
 constexpr uint64_t kLargest = (uint64_t{1} << 36) - 32;
 
