@@ -1,7 +1,9 @@
 #include "lib/start_everything.h"
 
+#include "base/locked.h"
 #include "db/database.h"
 #include "login_start.h"
+#include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
 #include "state.h"
@@ -58,6 +60,13 @@ Result<> link_protection_service(shell::App& app) {
   return {};
 }
 
+Result<> open_password_vault(shell::App& app) {
+  auto vault = password_vault::PasswordVault::open(TRY(platform::data_folder(app.context().identifier)));
+  if (!vault.ok()) return stop("Failed to init password vault", vault.error().display());
+  app.place(std::make_shared<Locked<password_vault::PasswordVault>>(std::move(vault).value()));
+  return {};
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -68,7 +77,7 @@ Result<> start_at_login(shell::App& app) {
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
   for (const auto step : {open_store, recall_statistics, recall_module_switches, recall_gaming_mode,
-                          link_protection_service, start_at_login}) {
+                          link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }
   return {};
