@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kPiece = 1 << 20;
 constexpr int kPieces = 1024;
-constexpr int kRuns = 3;
+constexpr int kRuns = 5;
 constexpr double kMemoryAim = 64;  // MiB
 
 std::string write_file(const std::filesystem::path& path) {
@@ -50,10 +50,8 @@ double milliseconds(const std::function<void()>& work) {
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-double median(std::vector<double> values) {
-  std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
-  return values[values.size() / 2];
-}
+/// Other programs only ever make a run slower.
+double fastest(const std::vector<double>& runs) { return *std::min_element(runs.begin(), runs.end()); }
 
 }  // namespace
 
@@ -71,8 +69,8 @@ int main(int, char** arguments) {
     vault.delete_file("item").value();
   }
   std::filesystem::remove(original);
-  fmt::print("1 GiB into quarantine: {:.2f} ({:.0f} ms, {:.0f} ms)\n", median(ours) / median(yardstick),
-             median(ours), median(yardstick));
+  fmt::print("1 GiB into quarantine: {:.2f} ({:.0f} ms, {:.0f} ms)\n", fastest(ours) / fastest(yardstick),
+             fastest(ours), fastest(yardstick));
 
   rusage used{};
   getrusage(RUSAGE_SELF, &used);
