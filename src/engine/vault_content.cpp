@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -10,6 +11,7 @@
 #include <stop_token>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/tasks.h"
 #include "engine/hasher.h"
 #include "engine/vault_failure.h"
@@ -22,7 +24,7 @@ constexpr std::size_t kPiece = 256 * 1024;
 /// How many pieces may wait for a slower one of the workers.
 constexpr std::size_t kAhead = 32;
 /// The disk gets its work early, not all at the end.
-constexpr uint64_t kFlushEvery = 128 * 1024 * 1024;
+constexpr auto kFlushEvery = std::chrono::milliseconds(50);
 /// More under one nonce would give the cipher's secrets away.
 constexpr uint64_t kLargest = (uint64_t{1} << 36) - 32;
 
@@ -95,16 +97,17 @@ Result<> send_through(cipher::Stream& cipher, const OpenFile& from, uint64_t siz
       return Result<>();
     };
   };
-  uint64_t unflushed = 0;
   Beside digest_before(digest_into(before));
   Beside digest_after(digest_into(after));
-  Beside write([&](std::string_view piece) -> Result<> {
-    TRY(or_tell(failures.writing, files::write_all(into, piece)));
-    unflushed += piece.size();
-    if (unflushed < kFlushEvery) return {};
-    unflushed = 0;
-    return or_tell(failures.writing, files::flush(into));
-  });
+  Beside write(
+      [&](std::string_view piece) { return or_tell(failures.writing, files::write_all(into, piece)); });
+  Result<> flushed;
+  Tasks flusher;
+  const auto flush_on_the_way = [&](std::stop_token stop) {
+    while (flushed.ok() && system_clock().wait(stop, kFlushEvery))
+      flushed = or_tell(failures.writing, files::flush(into));
+  };
+  flusher.start("vault", flush_on_the_way).ignore();  // without it the last flush takes longer
 
   for (std::size_t turn = 0; size > 0; ++turn) {
     auto& [in, out] = ring[turn % ring.size()];
@@ -120,7 +123,9 @@ Result<> send_through(cipher::Stream& cipher, const OpenFile& from, uint64_t siz
   }
   TRY(digest_before.finish());
   TRY(digest_after.finish());
-  return write.finish();
+  TRY(write.finish());
+  flusher.stop();
+  return flushed;
 }
 
 std::string_view text_of(const cipher::Tag& tag) {
