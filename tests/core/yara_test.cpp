@@ -2,10 +2,12 @@
 
 #include <fmt/format.h>
 #include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
 #include "base/files.h"
+#include "base/logging.h"
 #include "base/text.h"
 #include "engine/built_in_rules.h"
 #include "private_folder.h"
@@ -52,6 +54,27 @@ TEST_F(Yara, LoadsWhatItCanReadInItsFolder) {
   engine.reload_rules();
   EXPECT_EQ(engine.rule_count(), 0U);
   EXPECT_FALSE(engine.scan_file("a.bat", "certutil -decode"));
+}
+
+TEST_F(Yara, SaysWhatItLoaded) {
+  std::vector<std::string> messages;
+  logging::Settings settings{.most_verbose = logging::Level::Info};
+  settings.outputs.push_back([&](const logging::Record& record) { messages.push_back(record.message); });
+  const auto before = logging::configure(settings);
+  YaraEngine engine(folder_);
+  std::filesystem::remove(folder_ / "default_rules.json");
+  put("broken.json", "[");
+  engine.reload_rules();
+  logging::configure(before);
+
+  using testing::StartsWith;
+  const std::string folder = folder_.string();
+  EXPECT_THAT(messages,
+              testing::ElementsAre("Default YARA rules written to \"" + folder + "/default_rules.json\"",
+                                   "Loaded 5 rules from Some(\"default_rules.json\")",
+                                   "YARA engine loaded 5 rules total",
+                                   StartsWith("Failed to parse rule file \"" + folder + "/broken.json\": "),
+                                   "YARA engine loaded 0 rules total"));
 }
 
 TEST_F(Yara, LeavesOutFilesThatAreNoRules) {
