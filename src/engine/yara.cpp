@@ -1,5 +1,8 @@
 #include "engine/yara.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "base/files.h"
 #include "base/logging.h"
 #include "base/text.h"

@@ -126,7 +126,7 @@ void compare(const std::vector<YaraRule>& rules, const std::string& extension, s
 /// Makes small rules of any bytes. Few different letters: so patterns overlap, and many are found.
 class Maker {
  public:
-  explicit Maker(std::string_view bytes) : bytes_(bytes) {}
+  explicit Maker(std::string_view bytes) : bytes_(bytes) { shortest_ = number(5); }
 
   unsigned number(unsigned below) {
     if (bytes_.empty()) return 0;
@@ -147,7 +147,7 @@ class Maker {
     constexpr std::string_view kConditions[] = {"any", "all", "all_groups"};
     YaraRule rule{.name = std::to_string(index)};
     for (unsigned i = number(5); i > 0; --i) {
-      engine::StringPattern pattern{.id = std::to_string(i), .value = text(number(9))};
+      engine::StringPattern pattern{.id = std::to_string(i), .value = text(shortest_ + number(5))};
       pattern.ascii = !yes();
       pattern.wide = yes();
       pattern.word = yes();
@@ -158,7 +158,7 @@ class Maker {
     for (unsigned i = number(3); i > 0; --i)
       rule.hex_patterns.push_back({"h", yes() ? "61 41" : "6200 61 00"});
     rule.condition = kConditions[number(3)];
-    if (yes()) rule.at_most = {text(number(4)), number(4)};
+    if (yes()) rule.at_most = {text(shortest_ + number(3)), number(4)};
     return rule;
   }
 
@@ -166,6 +166,7 @@ class Maker {
 
  private:
   std::string_view bytes_;
+  unsigned shortest_ = 0;
 };
 
 }  // namespace
