@@ -1,7 +1,6 @@
 #include "engine/built_in_rules.h"
 
 #include <algorithm>
-#include <array>
 #include <string_view>
 #include <vector>
 

@@ -36,7 +36,8 @@ class PatternSearch {
   Id add(std::string bytes, Where where = Where::Anywhere);
   void prepare();
 
-  /// A tally for each Id. The time grows with the text alone, whatever stands in it.
+  /// A tally for each Id. The time grows with the text and what is found there, not with the number of
+  /// sequences.
   std::vector<Tally> count(std::string_view text) const;
 
  private:

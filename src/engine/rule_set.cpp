@@ -113,7 +113,7 @@ std::optional<RuleMatch> RuleSet::match(std::string_view name, std::string_view 
   const std::optional<std::string> code = script_text::code_only(extension, content);
   const Found found = {code.has_value(), texts_.count(code ? *code : content), bytes_.count(content)};
   for (const Rule* rule : tried) {
-    if (auto match = fire(*rule, found)) return match;
+    if (auto match = fire(found, *rule)) return match;
   }
   return std::nullopt;
 }
@@ -132,40 +132,43 @@ bool RuleSet::is_too_frequent(const Found& found, const Rule& rule) {
   return found.texts[rule.at_most.narrow].times + wide > limit->times;
 }
 
-std::optional<RuleMatch> RuleSet::fire(const Rule& rule, const Found& found) {
-  const YaraRule& record = rule.record;
-  RuleMatch match;
+bool RuleSet::has_every_group(const Found& found, const Rule& rule) {
   std::set<std::string_view> groups;
   std::set<std::string_view> found_groups;
+  for (std::size_t i = 0; i < rule.strings.size(); ++i) {
+    const StringPattern& pattern = rule.record.strings[i];
+    if (!pattern.group) continue;
+    groups.insert(*pattern.group);
+    if (has(found, pattern, rule.strings[i])) found_groups.insert(*pattern.group);
+  }
+  return !groups.empty() && found_groups == groups;
+}
+
+std::optional<RuleMatch> RuleSet::fire(const Found& found, const Rule& rule) {
+  const YaraRule& record = rule.record;
+  std::vector<std::string> patterns;
   bool has_telltales = false;
   bool telltale_found = false;
   for (std::size_t i = 0; i < record.strings.size(); ++i) {
     const StringPattern& pattern = record.strings[i];
     has_telltales |= pattern.telltale;
-    if (pattern.group) groups.insert(*pattern.group);
     if (!has(found, pattern, rule.strings[i])) continue;
-    match.patterns.push_back(pattern.id);
+    patterns.push_back(pattern.id);
     telltale_found |= pattern.telltale;
-    if (pattern.group) found_groups.insert(*pattern.group);
   }
   for (std::size_t i = 0; i < record.hex_patterns.size(); ++i) {
     const std::optional<Id>& id = rule.hex_patterns[i];
     if (id && (*id == kInEveryContent || found.bytes[*id].times > 0))
-      match.patterns.push_back(record.hex_patterns[i].id);
+      patterns.push_back(record.hex_patterns[i].id);
   }
 
-  if (match.patterns.empty()) return std::nullopt;
-  if (record.condition == "all" && match.patterns.size() < record.strings.size() + record.hex_patterns.size())
-    return std::nullopt;
-  if (record.condition == "all_groups" && (groups.empty() || found_groups != groups)) return std::nullopt;
+  if (patterns.empty()) return std::nullopt;
+  const std::size_t all = record.strings.size() + record.hex_patterns.size();
+  if (record.condition == "all" && patterns.size() < all) return std::nullopt;
+  if (record.condition == "all_groups" && !has_every_group(found, rule)) return std::nullopt;
   if (has_telltales && !telltale_found) return std::nullopt;
   if (is_too_frequent(found, rule)) return std::nullopt;
-
-  match.name = record.name;
-  match.description = record.description;
-  match.severity = record.severity;
-  match.threat_type = record.threat_type;
-  return match;
+  return RuleMatch{record.name, record.description, record.severity, record.threat_type, std::move(patterns)};
 }
 
 }  // namespace engine

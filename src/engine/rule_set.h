@@ -51,7 +51,8 @@ class RuleSet {
   static bool is_tried(const Rule& rule, std::string_view extension, uint64_t content_size);
   static bool has(const Found& found, const StringPattern& pattern, const Text& text);
   static bool is_too_frequent(const Found& found, const Rule& rule);
-  static std::optional<RuleMatch> fire(const Rule& rule, const Found& found);
+  static bool has_every_group(const Found& found, const Rule& rule);
+  static std::optional<RuleMatch> fire(const Found& found, const Rule& rule);
 
   std::vector<Rule> rules_;
   PatternSearch texts_{PatternSearch::Case::Ignore};

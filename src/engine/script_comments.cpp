@@ -1,6 +1,7 @@
 #include "engine/script_comments.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 

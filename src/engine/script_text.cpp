@@ -86,14 +86,15 @@ bool looks_like_utf16(std::string_view content) {
   return zeros * 10 >= looked_at / 2 * 9;
 }
 
-/// As valid UTF-8; nothing for what is no text.
-std::optional<std::string> decode(std::string_view content) {
-  if (content.starts_with("\xFF\xFE")) return from_utf16(content.substr(2), Order::LowByteFirst);
-  if (content.starts_with("\xFE\xFF")) return from_utf16(content.substr(2), Order::HighByteFirst);
+/// As valid UTF-8; nothing for what is no text. `changed` keeps the text when it isn't a part of the content.
+std::optional<std::string_view> decode(std::string_view content, std::string& changed) {
+  if (content.starts_with("\xFF\xFE")) return changed = from_utf16(content.substr(2), Order::LowByteFirst);
+  if (content.starts_with("\xFE\xFF")) return changed = from_utf16(content.substr(2), Order::HighByteFirst);
   if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
-  if (looks_like_utf16(content)) return from_utf16(content, Order::LowByteFirst);
+  if (looks_like_utf16(content)) return changed = from_utf16(content, Order::LowByteFirst);
   if (content.find('\0') != std::string_view::npos) return std::nullopt;
-  return text::valid_utf8(content);
+  if (text::is_valid_utf8(content)) return content;
+  return changed = text::valid_utf8(content);
 }
 
 bool has_word(std::string_view text, std::string_view word) {
@@ -121,7 +122,8 @@ bool may_run_comments(const Language& language, std::string_view code) {
 std::optional<std::string> code_only(std::string_view extension, std::string_view content) {
   const Language* language = language_of(extension);
   if (language == nullptr) return std::nullopt;
-  const std::optional<std::string> text = decode(content);
+  std::string changed;
+  const std::optional<std::string_view> text = decode(content, changed);
   if (!text) return std::nullopt;
   std::optional<std::string> code = language->code(*text);
   if (!code || may_run_comments(*language, *code)) return std::nullopt;

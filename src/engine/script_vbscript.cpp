@@ -20,6 +20,13 @@ std::size_t comment_start(std::string_view line, bool is_continued) {
   return line.size();
 }
 
+/// Whether the line ends with " _", white space behind it aside.
+bool goes_on(std::string_view line) {
+  const std::size_t mark = line.rfind('_');
+  return mark != std::string_view::npos && mark > 0 && line[mark - 1] == ' ' &&
+         text::trim(line.substr(mark + 1)).empty();
+}
+
 }  // namespace
 
 std::optional<std::string> vbscript_code(std::string_view text) {
@@ -29,7 +36,7 @@ std::optional<std::string> vbscript_code(std::string_view text) {
     const auto [content, next] = line_at(text, start);
     const std::size_t comment = comment_start(content, is_continued);
     if (comment < content.size()) code.comment(start + comment, start + content.size());
-    is_continued = comment == content.size() && text::trim(content).ends_with(" _");
+    is_continued = comment == content.size() && goes_on(content);
     start = next;
   }
   return code.finish();

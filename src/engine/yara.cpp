@@ -1,5 +1,8 @@
 #include "engine/yara.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "base/files.h"
 #include "base/logging.h"
 #include "base/text.h"
@@ -10,6 +13,7 @@ namespace engine {
 
 namespace {
 
+constexpr std::string_view kBuiltInFile = "default_rules.json";
 constexpr std::string_view kRulesVersion = "6";
 
 std::string quoted(const std::filesystem::path& path) { return json::write(path.string()); }
@@ -42,7 +46,7 @@ YaraEngine::YaraEngine(std::filesystem::path rule_folder) : folder_(std::move(ru
 }
 
 void YaraEngine::ensure_default_rules() const {
-  const auto rules = folder_ / "default_rules.json";
+  const auto rules = folder_ / kBuiltInFile;
   const auto marker = folder_ / ".rules_version";
   if (is_current(rules, marker)) return;
   if (const auto written = files::replace(rules, built_in_rules()); !written.ok()) {
@@ -61,7 +65,8 @@ void YaraEngine::reload_rules() {
        entry.increment(failure)) {
     const std::filesystem::path& path = entry->path();
     if (path.extension() != ".json") continue;
-    const auto text = read_text(path, left);
+    const bool is_built_in = path.filename() == kBuiltInFile;  // which other files never push out
+    const auto text = read_text(path, is_built_in ? kMostRuleText : left);
     if (!text.ok()) {
       logging::warn("Failed to read rule file {}: {}", quoted(path), text.error().message);
       continue;
@@ -71,7 +76,7 @@ void YaraEngine::reload_rules() {
       logging::warn("Failed to parse rule file {}: {}", quoted(path), loaded.error().message);
       continue;
     }
-    left -= text->size();
+    if (!is_built_in) left -= text->size();
     logging::info("Loaded {} rules from Some({})", loaded->size(), quoted(path.filename()));
     std::move(loaded->begin(), loaded->end(), std::back_inserter(rules));
   }

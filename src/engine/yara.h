@@ -28,7 +28,7 @@ class YaraEngine {
  public:
   /// The matcher looks at this many bytes of a file's beginning.
   static constexpr uint64_t kMostContent = 5 * 1024 * 1024;
-  /// All rule files together; what goes beyond is left out with a warning.
+  /// All rule files beside the built-in one; what goes beyond is left out with a warning.
   static constexpr uint64_t kMostRuleText = 2 * 1024 * 1024;
 
   /// Creates the folder, brings the built-in rules there up to date and loads every rule file. Never fails:
