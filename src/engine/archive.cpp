@@ -132,11 +132,12 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
 
 void Walk::examine(const ZipEntry& entry, const Content& content, int level) {
   const std::string& sha256 = content.hashes.sha256;
+  // First, as for files: what the person marked safe is neither reported nor opened.
+  if (context_.store != nullptr && context_.store->is_trusted(sha256)) return;
   if (std::ranges::find(context_.known_digests, sha256) != context_.known_digests.end()) {
     inside_.found = {entry.name, "Malware.Known.Signature", "critical", "Malware", types::Verdict::Malicious};
     return;
   }
-  if (context_.store != nullptr && context_.store->is_trusted(sha256)) return;
   const std::string_view beginning = content.bytes().substr(0, YaraEngine::kMostContent);
   if (context_.rules != nullptr && content.is_for_rules) {
     if (const auto match = context_.rules->scan_file(entry.name, beginning)) {
