@@ -1,6 +1,7 @@
 #include "engine/archive.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <memory>
 

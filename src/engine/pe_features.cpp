@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,19 +16,21 @@ namespace engine {
 
 namespace {
 
-constexpr std::array<std::string_view, 9> kUsualSections{".text",  ".data",  ".rdata", ".bss",  ".rsrc",
-                                                         ".reloc", ".idata", ".edata", ".pdata"};
+constexpr std::array<std::string_view, 9> kUsualNames{".text",  ".data",  ".rdata", ".bss",  ".rsrc",
+                                                      ".reloc", ".idata", ".edata", ".pdata"};
 
-constexpr std::array<std::string_view, 20> kSuspiciousImports{"VirtualAlloc",         "VirtualProtect",
-                                                              "WriteProcessMemory",   "CreateRemoteThread",
-                                                              "NtUnmapViewOfSection", "SetWindowsHookEx",
-                                                              "GetAsyncKeyState",     "InternetOpen",
-                                                              "URLDownloadToFile",    "WinExec",
-                                                              "ShellExecute",         "RegSetValueEx",
-                                                              "CryptEncrypt",         "IsDebuggerPresent",
-                                                              "GetTickCount",         "OpenProcess",
-                                                              "ReadProcessMemory",    "AdjustTokenPrivileges",
-                                                              "LookupPrivilegeValue", "CreateService"};
+constexpr std::string_view kSuspiciousNames[] = {
+    "VirtualAlloc",         "VirtualProtect",
+    "WriteProcessMemory",   "CreateRemoteThread",
+    "NtUnmapViewOfSection", "SetWindowsHookEx",
+    "GetAsyncKeyState",     "InternetOpen",
+    "URLDownloadToFile",    "WinExec",
+    "ShellExecute",         "RegSetValueEx",
+    "CryptEncrypt",         "IsDebuggerPresent",
+    "GetTickCount",         "OpenProcess",
+    "ReadProcessMemory",    "AdjustTokenPrivileges",
+    "LookupPrivilegeValue", "CreateService",
+};
 
 /// How often each byte value stands in some part of the file.
 using Counts = std::array<uint64_t, 256>;
@@ -113,11 +117,11 @@ bool is_linux_kernel(ByteSource& source) {
 
 bool has_usual_name(const PeSection& section) {
   const std::string name = text::ascii_lower(section.name);
-  return std::ranges::any_of(kUsualSections, [&](std::string_view usual) { return name.starts_with(usual); });
+  return std::ranges::any_of(kUsualNames, [&](std::string_view usual) { return name.starts_with(usual); });
 }
 
 bool is_suspicious(const std::string& import) {
-  return std::ranges::any_of(kSuspiciousImports,
+  return std::ranges::any_of(kSuspiciousNames,
                              [&](std::string_view name) { return import.find(name) != std::string::npos; });
 }
 
@@ -149,43 +153,44 @@ std::optional<PeFeatures> extract_pe_features(const OpenFile& file) {
 
   PeFeatures features{.has_clr_header = image->has_clr_header};
   auto& values = features.values;
-  values[PeFeatures::kFileSize] = std::min(std::log(static_cast<float>(size)) / 25.0F, 1.0F);
-  values[PeFeatures::kFileEntropy] = entropy->front();
-  values[PeFeatures::kSections] = share(sections.size(), 20);
-  values[PeFeatures::kLowestEntropy] = 1;
+  using enum PeFeatures::Index;
+  values[kFileSize] = std::min(std::log(static_cast<float>(size)) / 25.0F, 1.0F);
+  values[kFileEntropy] = entropy->front();
+  values[kSections] = share(sections.size(), 20);
+  values[kLowestEntropy] = 1;
   if (!sections.empty()) {
     const std::span<const float> of_sections = std::span(*entropy).subspan(1);
     float sum = 0;
     for (const float one : of_sections) sum += one;
-    values[PeFeatures::kLowestEntropy] = std::clamp(std::ranges::min(of_sections), 0.0F, 1.0F);
-    values[PeFeatures::kHighestEntropy] = std::clamp(std::ranges::max(of_sections), 0.0F, 1.0F);
-    values[PeFeatures::kMeanEntropy] = sum / static_cast<float>(sections.size());
+    values[kLowestEntropy] = std::clamp(std::ranges::min(of_sections), 0.0F, 1.0F);
+    values[kHighestEntropy] = std::clamp(std::ranges::max(of_sections), 0.0F, 1.0F);
+    values[kMeanEntropy] = sum / static_cast<float>(sections.size());
   }
-  values[PeFeatures::kImports] = share(image->imports.size(), 500);
-  values[PeFeatures::kExports] = share(image->exports, 100);
-  values[PeFeatures::kIs64Bit] = flag(image->is_64_bit);
-  values[PeFeatures::kHasDebugData] = flag(image->has_debug_data);
-  values[PeFeatures::kHasThreadLocalStorage] = flag(image->has_thread_local_storage);
-  values[PeFeatures::kHasRelocations] = flag(std::ranges::any_of(sections, is_named(".reloc")));
-  values[PeFeatures::kHasOptionalHeader] = flag(image->has_optional_header);
-  values[PeFeatures::kHeaderShare] = share(image->headers_size, size);
-  values[PeFeatures::kCodeShare] = share(image->code_size, size);
-  values[PeFeatures::kWritableCode] = share(sections_that([](const PeSection& section) {
-                                              return (section.flags & PeSection::kExecutable) != 0 &&
-                                                     (section.flags & PeSection::kWritable) != 0;
-                                            }),
-                                            5);
-  values[PeFeatures::kSuspiciousImports] =
+  values[kImports] = share(image->imports.size(), 500);
+  values[kExports] = share(image->exports, 100);
+  values[kIs64Bit] = flag(image->is_64_bit);
+  values[kHasDebugData] = flag(image->has_debug_data);
+  values[kHasThreadLocalStorage] = flag(image->has_thread_local_storage);
+  values[kHasRelocations] = flag(std::ranges::any_of(sections, is_named(".reloc")));
+  values[kHasOptionalHeader] = flag(image->has_optional_header);
+  values[kHeaderShare] = share(image->headers_size, size);
+  values[kCodeShare] = share(image->code_size, size);
+  values[kWritableCode] = share(sections_that([](const PeSection& section) {
+                                  return (section.flags & PeSection::kExecutable) != 0 &&
+                                         (section.flags & PeSection::kWritable) != 0;
+                                }),
+                                5);
+  values[kSuspiciousImports] =
       share(static_cast<uint64_t>(std::ranges::count_if(image->imports, is_suspicious)), 10);
-  values[PeFeatures::kUnusualSectionNames] =
+  values[kUnusualSectionNames] =
       share(sections.size() - sections_that(has_usual_name), std::max<uint64_t>(sections.size(), 1));
   uint64_t resources = 0;
   for (const PeSection& section : sections)
     if (is_named(".rsrc")(section)) resources += section.raw_size;
-  values[PeFeatures::kResourceShare] = share(resources, size);
+  values[kResourceShare] = share(resources, size);
   if (image->has_optional_header && !sections.empty()) {
     const uint64_t first_end = uint64_t{sections.front().address} + sections.front().virtual_size;
-    values[PeFeatures::kStartsOutsideFirstSection] = flag(image->entry_point >= first_end);
+    values[kStartsOutsideFirstSection] = flag(image->entry_point >= first_end);
   }
   return features;
 }
