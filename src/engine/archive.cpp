@@ -103,13 +103,12 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
   const uint64_t most = std::min(kMostOfEntry, kMostBytes - bytes_);
   const bool is_archive = level < kDeepest && is_zip(entry.name);
   const uint64_t room = most_kept(entry, is_archive);
-  // The reader gives no more than the stated size, so this is the most that will be held.
+  // The stated size may lie, but the reader never gives more. Memory beyond what it gives is never touched.
   const uint64_t held = std::min(entry.size, room);
   auto part = (is_archive ? inner_archives : beginnings).take(held, context_.stop, latest_);
   if (!part || !zip.open()) return std::nullopt;
 
-  // As large as the limit, not as stated: memory that nothing is written to costs nothing.
-  auto kept = std::make_unique_for_overwrite<char[]>(room);
+  auto kept = std::make_unique_for_overwrite<char[]>(held);
   std::size_t kept_size = 0;
   std::array<char, kPiece> forgotten;
   hasher::Digester digester;

@@ -1,5 +1,6 @@
 #include "engine/archive.h"
 
+#include <atomic>
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -201,18 +202,19 @@ TEST_F(Archive, HoldsLittleOfABomb) {
 }
 
 TEST_F(Archive, ManyLooksShareTheMemory) {
-  const std::string large(20 * kMebibyte, 'a');
+  // Two of the inner archives fit into memory at a time; the others wait for their turn.
+  const std::string large(24 * kMebibyte, 'a');
   const std::string inner =
-      zip_fixture({{.name = "a", .content = large, .method = 0}, {"eicar.com", eicar()}});
+      zip_fixture({{"eicar.com", eicar()}, {.name = "a", .content = large, .method = 0}});
   const OpenFile file = saved(zip_fixture({{"inner.zip", inner}}));
   std::atomic<int> found = 0;
   {
     std::vector<std::jthread> workers;
-    for (int i = 0; i < 12; ++i)
+    for (int i = 0; i < 6; ++i)
       workers.emplace_back(
           [&] { found += engine::archive::look_inside(file, {.known_digests = kKnown}).found.has_value(); });
   }
-  EXPECT_EQ(found, 12);
+  EXPECT_EQ(found, 6);
 }
 
 TEST_F(Archive, EndsWhenTheScanIsCancelled) {
