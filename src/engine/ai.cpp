@@ -143,7 +143,8 @@ namespace {
 std::optional<AiVerdict> judge_packing(const PeFeatures& features) {
   if (features.has_clr_header) return std::nullopt;
   const auto& values = features.values;
-  const float entropy = values[PeFeatures::kHighestEntropy];
+  using enum PeFeatures::Index;
+  const float entropy = values[kHighestEntropy];
   int points = 0;
   std::vector<std::string_view> reasons;
   const auto add = [&](int more, std::string_view reason) {
@@ -152,11 +153,10 @@ std::optional<AiVerdict> judge_packing(const PeFeatures& features) {
   };
   if (entropy >= 0.9F) add(2, "a section is compressed or encrypted");
   else if (entropy >= 0.85F) add(1, "a section has unusually high entropy");
-  if (values[PeFeatures::kWritableCode] > 0) add(2, "a section is both writable and executable");
-  if (values[PeFeatures::kStartsOutsideFirstSection] > 0.5F)
-    add(1, "execution starts outside the first section");
-  if (values[PeFeatures::kUnusualSectionNames] >= 0.5F) add(1, "most section names are non-standard");
-  if (values[PeFeatures::kImports] < 0.01F && entropy >= 0.85F) add(1, "almost no imports for its size");
+  if (values[kWritableCode] > 0) add(2, "a section is both writable and executable");
+  if (values[kStartsOutsideFirstSection] > 0.5F) add(1, "execution starts outside the first section");
+  if (values[kUnusualSectionNames] >= 0.5F) add(1, "most section names are non-standard");
+  if (values[kImports] < 0.01F && entropy >= 0.85F) add(1, "almost no imports for its size");
   if (points < 4) return std::nullopt;
   logging::info("Packer heuristic (score {}): {}", points, fmt::join(reasons, ", "));
   const float confidence = std::min(0.55F + 0.05F * static_cast<float>(points - 4), 0.75F);

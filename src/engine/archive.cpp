@@ -1,6 +1,7 @@
 #include "engine/archive.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <memory>
 
@@ -102,13 +103,12 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
   const uint64_t most = std::min(kMostOfEntry, kMostBytes - bytes_);
   const bool is_archive = level < kDeepest && is_zip(entry.name);
   const uint64_t room = most_kept(entry, is_archive);
-  // The reader gives no more than the stated size, so this is the most that will be held.
+  // The stated size may lie, but the reader never gives more. Memory beyond what it gives is never touched.
   const uint64_t held = std::min(entry.size, room);
   auto part = (is_archive ? inner_archives : beginnings).take(held, context_.stop, latest_);
   if (!part || !zip.open()) return std::nullopt;
 
-  // As large as the limit, not as stated: memory that nothing is written to costs nothing.
-  auto kept = std::make_unique_for_overwrite<char[]>(room);
+  auto kept = std::make_unique_for_overwrite<char[]>(held);
   std::size_t kept_size = 0;
   std::array<char, kPiece> forgotten;
   hasher::Digester digester;
@@ -132,11 +132,12 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
 
 void Walk::examine(const ZipEntry& entry, const Content& content, int level) {
   const std::string& sha256 = content.hashes.sha256;
+  // First, as for files: what the person marked safe is neither reported nor opened.
+  if (context_.store != nullptr && context_.store->is_trusted(sha256)) return;
   if (std::ranges::find(context_.known_digests, sha256) != context_.known_digests.end()) {
     inside_.found = {entry.name, "Malware.Known.Signature", "critical", "Malware", types::Verdict::Malicious};
     return;
   }
-  if (context_.store != nullptr && context_.store->is_trusted(sha256)) return;
   const std::string_view beginning = content.bytes().substr(0, YaraEngine::kMostContent);
   if (context_.rules != nullptr && content.is_for_rules) {
     if (const auto match = context_.rules->scan_file(entry.name, beginning)) {

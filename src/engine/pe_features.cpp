@@ -3,103 +3,46 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/text.h"
+#include "engine/entropy.h"
 #include "engine/pe_image.h"
 
 namespace engine {
 
 namespace {
 
-constexpr std::array<std::string_view, 9> kUsualSections{".text",  ".data",  ".rdata", ".bss",  ".rsrc",
-                                                         ".reloc", ".idata", ".edata", ".pdata"};
+constexpr std::array<std::string_view, 9> kUsualNames{".text",  ".data",  ".rdata", ".bss",  ".rsrc",
+                                                      ".reloc", ".idata", ".edata", ".pdata"};
 
-constexpr std::array<std::string_view, 20> kSuspiciousImports{"VirtualAlloc",         "VirtualProtect",
-                                                              "WriteProcessMemory",   "CreateRemoteThread",
-                                                              "NtUnmapViewOfSection", "SetWindowsHookEx",
-                                                              "GetAsyncKeyState",     "InternetOpen",
-                                                              "URLDownloadToFile",    "WinExec",
-                                                              "ShellExecute",         "RegSetValueEx",
-                                                              "CryptEncrypt",         "IsDebuggerPresent",
-                                                              "GetTickCount",         "OpenProcess",
-                                                              "ReadProcessMemory",    "AdjustTokenPrivileges",
-                                                              "LookupPrivilegeValue", "CreateService"};
-
-/// How often each byte value stands in some part of the file.
-using Counts = std::array<uint64_t, 256>;
-
-void count(std::string_view bytes, Counts& counts) {
-  // Four tables: in a run of equal bytes, each addition to one counter would wait for the last.
-  std::array<std::array<uint32_t, 256>, 4> parts{};
-  std::size_t i = 0;
-  for (; i + 4 <= bytes.size(); i += 4)
-    for (std::size_t part = 0; part < 4; ++part) ++parts[part][static_cast<unsigned char>(bytes[i + part])];
-  for (; i < bytes.size(); ++i) ++parts[0][static_cast<unsigned char>(bytes[i])];
-  for (std::size_t value = 0; value < counts.size(); ++value)
-    for (const auto& part : parts) counts[value] += part[value];
-}
-
-/// The counts from the file's beginning to each of these offsets. Any part's own counts are the difference of
-/// two, so one reading serves all sections, however they overlap.
-using CountsUpTo = std::map<uint64_t, Counts>;
-
-/// False when the file can't be read up to the last offset.
-bool fill(CountsUpTo& wanted, ByteSource& source) {
-  std::array<char, 64 * 1024> piece;
-  Counts counts{};
-  uint64_t at = 0;
-  for (auto& [end, counts_there] : wanted) {
-    while (at < end) {
-      const std::size_t size = source.read(at, std::span(piece).first(std::min(end - at, piece.size())));
-      if (size == 0) return false;
-      count({piece.data(), size}, counts);
-      at += size;
-    }
-    counts_there = counts;
-  }
-  return true;
-}
-
-/// From 0 for equal bytes to 1 for random ones.
-float entropy(const Counts& up_to_start, const Counts& up_to_end, uint64_t size) {
-  float sum = 0;
-  for (std::size_t value = 0; value < up_to_end.size(); ++value) {
-    const uint64_t count = up_to_end[value] - up_to_start[value];
-    if (count == 0) continue;
-    const float share = static_cast<float>(count) / static_cast<float>(size);
-    sum -= share * std::log2(share);
-  }
-  return sum * 0.125F;
-}
-
-struct Range {
-  uint64_t start = 0;
-  uint64_t end = 0;
+constexpr std::string_view kSuspiciousNames[] = {
+    "VirtualAlloc",         "VirtualProtect",
+    "WriteProcessMemory",   "CreateRemoteThread",
+    "NtUnmapViewOfSection", "SetWindowsHookEx",
+    "GetAsyncKeyState",     "InternetOpen",
+    "URLDownloadToFile",    "WinExec",
+    "ShellExecute",         "RegSetValueEx",
+    "CryptEncrypt",         "IsDebuggerPresent",
+    "GetTickCount",         "OpenProcess",
+    "ReadProcessMemory",    "AdjustTokenPrivileges",
+    "LookupPrivilegeValue", "CreateService",
 };
 
 /// The part of the file that a section fills.
-Range range_in_file(const PeSection& section, uint64_t file_size) {
+ByteRange range_in_file(const PeSection& section, uint64_t file_size) {
   if (section.raw_size == 0 || section.raw_offset >= file_size) return {};
   return {section.raw_offset, std::min(file_size, uint64_t{section.raw_offset} + section.raw_size)};
 }
 
 /// Of the whole file first, then of each section; nothing when the file can't be read.
-std::optional<std::vector<float>> entropies(const PeImage& image, ByteSource& source) {
-  std::vector<Range> ranges{{0, source.size()}};
+std::optional<std::vector<float>> entropies_of(const PeImage& image, ByteSource& source) {
+  std::vector<ByteRange> ranges{{0, source.size()}};
   for (const PeSection& section : image.sections) ranges.push_back(range_in_file(section, source.size()));
-  CountsUpTo counts;
-  for (const Range& range : ranges) {
-    counts[range.start];
-    counts[range.end];
-  }
-  if (!fill(counts, source)) return std::nullopt;
-  std::vector<float> found;
-  for (const Range& range : ranges)
-    found.push_back(entropy(counts[range.start], counts[range.end], range.end - range.start));
-  return found;
+  return entropies(source, ranges);
 }
 
 /// Boot images of Linux are valid Windows programs too; these marks tell them apart.
@@ -113,11 +56,11 @@ bool is_linux_kernel(ByteSource& source) {
 
 bool has_usual_name(const PeSection& section) {
   const std::string name = text::ascii_lower(section.name);
-  return std::ranges::any_of(kUsualSections, [&](std::string_view usual) { return name.starts_with(usual); });
+  return std::ranges::any_of(kUsualNames, [&](std::string_view usual) { return name.starts_with(usual); });
 }
 
 bool is_suspicious(const std::string& import) {
-  return std::ranges::any_of(kSuspiciousImports,
+  return std::ranges::any_of(kSuspiciousNames,
                              [&](std::string_view name) { return import.find(name) != std::string::npos; });
 }
 
@@ -136,7 +79,7 @@ std::optional<PeFeatures> extract_pe_features(const OpenFile& file) {
   if (size < 64 || is_linux_kernel(source)) return std::nullopt;
   const auto image = read_pe_image(source);
   if (!image) return std::nullopt;
-  const auto entropy = entropies(*image, source);
+  const auto entropy = entropies_of(*image, source);
   if (!entropy) return std::nullopt;
 
   const std::vector<PeSection>& sections = image->sections;
@@ -149,43 +92,44 @@ std::optional<PeFeatures> extract_pe_features(const OpenFile& file) {
 
   PeFeatures features{.has_clr_header = image->has_clr_header};
   auto& values = features.values;
-  values[PeFeatures::kFileSize] = std::min(std::log(static_cast<float>(size)) / 25.0F, 1.0F);
-  values[PeFeatures::kFileEntropy] = entropy->front();
-  values[PeFeatures::kSections] = share(sections.size(), 20);
-  values[PeFeatures::kLowestEntropy] = 1;
+  using enum PeFeatures::Index;
+  values[kFileSize] = std::min(std::log(static_cast<float>(size)) / 25.0F, 1.0F);
+  values[kFileEntropy] = entropy->front();
+  values[kSections] = share(sections.size(), 20);
+  values[kLowestEntropy] = 1;
   if (!sections.empty()) {
     const std::span<const float> of_sections = std::span(*entropy).subspan(1);
     float sum = 0;
     for (const float one : of_sections) sum += one;
-    values[PeFeatures::kLowestEntropy] = std::clamp(std::ranges::min(of_sections), 0.0F, 1.0F);
-    values[PeFeatures::kHighestEntropy] = std::clamp(std::ranges::max(of_sections), 0.0F, 1.0F);
-    values[PeFeatures::kMeanEntropy] = sum / static_cast<float>(sections.size());
+    values[kLowestEntropy] = std::clamp(std::ranges::min(of_sections), 0.0F, 1.0F);
+    values[kHighestEntropy] = std::clamp(std::ranges::max(of_sections), 0.0F, 1.0F);
+    values[kMeanEntropy] = sum / static_cast<float>(sections.size());
   }
-  values[PeFeatures::kImports] = share(image->imports.size(), 500);
-  values[PeFeatures::kExports] = share(image->exports, 100);
-  values[PeFeatures::kIs64Bit] = flag(image->is_64_bit);
-  values[PeFeatures::kHasDebugData] = flag(image->has_debug_data);
-  values[PeFeatures::kHasThreadLocalStorage] = flag(image->has_thread_local_storage);
-  values[PeFeatures::kHasRelocations] = flag(std::ranges::any_of(sections, is_named(".reloc")));
-  values[PeFeatures::kHasOptionalHeader] = flag(image->has_optional_header);
-  values[PeFeatures::kHeaderShare] = share(image->headers_size, size);
-  values[PeFeatures::kCodeShare] = share(image->code_size, size);
-  values[PeFeatures::kWritableCode] = share(sections_that([](const PeSection& section) {
-                                              return (section.flags & PeSection::kExecutable) != 0 &&
-                                                     (section.flags & PeSection::kWritable) != 0;
-                                            }),
-                                            5);
-  values[PeFeatures::kSuspiciousImports] =
+  values[kImports] = share(image->imports.size(), 500);
+  values[kExports] = share(image->exports, 100);
+  values[kIs64Bit] = flag(image->is_64_bit);
+  values[kHasDebugData] = flag(image->has_debug_data);
+  values[kHasThreadLocalStorage] = flag(image->has_thread_local_storage);
+  values[kHasRelocations] = flag(std::ranges::any_of(sections, is_named(".reloc")));
+  values[kHasOptionalHeader] = flag(image->has_optional_header);
+  values[kHeaderShare] = share(image->headers_size, size);
+  values[kCodeShare] = share(image->code_size, size);
+  values[kWritableCode] = share(sections_that([](const PeSection& section) {
+                                  return (section.flags & PeSection::kExecutable) != 0 &&
+                                         (section.flags & PeSection::kWritable) != 0;
+                                }),
+                                5);
+  values[kSuspiciousImports] =
       share(static_cast<uint64_t>(std::ranges::count_if(image->imports, is_suspicious)), 10);
-  values[PeFeatures::kUnusualSectionNames] =
+  values[kUnusualSectionNames] =
       share(sections.size() - sections_that(has_usual_name), std::max<uint64_t>(sections.size(), 1));
   uint64_t resources = 0;
   for (const PeSection& section : sections)
     if (is_named(".rsrc")(section)) resources += section.raw_size;
-  values[PeFeatures::kResourceShare] = share(resources, size);
+  values[kResourceShare] = share(resources, size);
   if (image->has_optional_header && !sections.empty()) {
     const uint64_t first_end = uint64_t{sections.front().address} + sections.front().virtual_size;
-    values[PeFeatures::kStartsOutsideFirstSection] = flag(image->entry_point >= first_end);
+    values[kStartsOutsideFirstSection] = flag(image->entry_point >= first_end);
   }
   return features;
 }

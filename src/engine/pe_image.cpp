@@ -1,6 +1,5 @@
 #include "engine/pe_image.h"
 
-#include <algorithm>
 #include <array>
 
 namespace engine {
@@ -54,7 +53,8 @@ class Reader {
   void read_functions(uint64_t table);
 
   Place table(Table which);
-  /// Where in the file stands what the running program has at this address.
+  /// Where in the file stands what the running program has at this address. An absent table's address is 0,
+  /// and nothing stands there.
   std::optional<uint64_t> offset_of(uint64_t address) const;
 
   ByteSource& source_;
@@ -79,9 +79,8 @@ std::optional<PeImage> Reader::read() {
   if (optional_size != 0 && !read_optional_header(optional_header)) return std::nullopt;
   if (!read_sections(optional_header + optional_size, number<uint16_t>(header + 6))) return std::nullopt;
   if (image_.has_optional_header) {
-    if (const auto exports = offset_of(table(kExportTable).address);
-        exports && table(kExportTable).address != 0)
-      image_.exports = number<uint32_t>(*exports + 20);
+    const auto exports = offset_of(table(kExportTable).address);
+    if (exports) image_.exports = number<uint32_t>(*exports + 20);
     image_.has_debug_data = table(kDebugTable).is_present();
     image_.has_thread_local_storage = table(kThreadTable).is_present();
     image_.has_clr_header = table(kClrTable).is_present();
@@ -123,6 +122,7 @@ bool Reader::read_sections(uint64_t table, uint32_t count) {
 }
 
 std::optional<uint64_t> Reader::offset_of(uint64_t address) const {
+  if (address == 0) return std::nullopt;
   for (const PeSection& section : image_.sections) {
     if (address < section.address || address - section.address >= section.raw_size) continue;
     // Windows loads whole disk sectors, unless the program's pages are smaller than the processor's.
@@ -135,7 +135,6 @@ std::optional<uint64_t> Reader::offset_of(uint64_t address) const {
 
 void Reader::read_imports() {
   const uint64_t first = table(kImportTable).address;
-  if (first == 0) return;
   for (uint64_t i = 0; i < kMostLibraries && image_.imports.size() < kMostImports; ++i) {
     const auto library = offset_of(first + i * kLibraryEntry);
     if (!library) return;

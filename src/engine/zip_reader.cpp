@@ -36,7 +36,7 @@ long seek_stream(voidpf opaque, voidpf, ZPOS64_T offset, int origin) {
   return 0;
 }
 
-zlib_filefunc64_def calls(Stream& stream_read) {
+zlib_filefunc64_def calls_to(Stream& input) {
   zlib_filefunc64_def calls{};
   calls.zopen64_file = [](voidpf opaque, const void*, int) { return opaque; };
   calls.zread_file = read_stream;
@@ -44,7 +44,7 @@ zlib_filefunc64_def calls(Stream& stream_read) {
   calls.zseek64_file = seek_stream;
   calls.zclose_file = [](voidpf, voidpf) { return 0; };
   calls.zerror_file = [](voidpf, voidpf) { return 0; };
-  calls.opaque = &stream_read;
+  calls.opaque = &input;
   return calls;
 }
 
@@ -60,8 +60,8 @@ std::string name_as_text(std::string_view raw) {
 
 struct ZipReader::Library {
   explicit Library(ByteSource source) : input{std::move(source)} {
-    zlib_filefunc64_def functions = calls(input);
-    file = unzOpen2_64("", &functions);
+    zlib_filefunc64_def calls = calls_to(input);
+    file = unzOpen2_64("", &calls);
   }
   ~Library() {
     if (file != nullptr) unzClose(file);

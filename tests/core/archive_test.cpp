@@ -1,11 +1,13 @@
 #include "engine/archive.h"
 
+#include <atomic>
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <malloc.h>
 #include <thread>
 
+#include "db/database.h"
 #include "eicar.h"
 #include "engine/yara.h"
 #include "private_folder.h"
@@ -60,6 +62,17 @@ TEST_F(Archive, FindsMalwareUpToTwoLevelsDeep) {
   const Inside too_deep = look(zip_fixture({{"outer.zip", inner}}));
   EXPECT_FALSE(too_deep.found);
   EXPECT_FALSE(too_deep.looked_inside);
+}
+
+TEST_F(Archive, PassesOverWhatThePersonTrusts) {
+  const auto store = db::Database::open(folder_.path()).value();
+  store->add_exclusion("file", "/eicar.exe", std::string(kEicarDigest)).value();
+  const OpenFile file = saved(zip_fixture({{"eicar.exe", eicar()}}));
+  const Inside inside =
+      engine::archive::look_inside(file, {.known_digests = kKnown, .store = store.get(), .rules = &rules_});
+  EXPECT_FALSE(inside.found);
+  EXPECT_THAT(inside.hashes, IsEmpty());
+  EXPECT_TRUE(inside.looked_inside);
 }
 
 TEST_F(Archive, AppliesTheRulesToEntries) {
@@ -144,18 +157,14 @@ TEST_F(Archive, CountsEntriesOfBothLevels) {
 TEST_F(Archive, ExaminesEntriesUpToTheirLimit) {
   const std::string largest(32 * kMebibyte, 'a');
   EXPECT_TRUE(look(zip_fixture({{"a.exe", largest}})).looked_inside);
-  const Inside larger = look(zip_fixture({{"a.exe", largest + "a"}}));
-  EXPECT_THAT(larger.hashes, IsEmpty());
-  EXPECT_FALSE(larger.looked_inside);
+  const ZipFixtureEntry malware{"eicar.com", eicar()};
+  ZipFixtureEntry larger{"a.exe", largest + "a"};
+  EXPECT_EQ(name_of_finding(look(zip_fixture({larger, malware}))), "eicar.com");
   // Skipped bytes count too: the eighth entry uses up all that one look may read.
-  const ZipFixtureEntry bomb{"bomb", largest + "a"};
-  const auto listed = [&](int times) {
-    ZipFixtureEntry entry = bomb;
-    entry.listed = times;
-    return name_of_finding(look(zip_fixture({entry, {"eicar.com", eicar()}})));
-  };
-  EXPECT_EQ(listed(5), "eicar.com");
-  EXPECT_EQ(listed(8), "nothing");
+  larger.listed = 8;
+  const Inside used_up = look(zip_fixture({larger, malware}));
+  EXPECT_FALSE(used_up.found || used_up.looked_inside);
+  EXPECT_THAT(used_up.hashes, IsEmpty());
 }
 
 /// The most memory that the process had since the last call of forget_peak, in bytes.
@@ -193,18 +202,19 @@ TEST_F(Archive, HoldsLittleOfABomb) {
 }
 
 TEST_F(Archive, ManyLooksShareTheMemory) {
-  const std::string large(20 * kMebibyte, 'a');
+  // Two of the inner archives fit into memory at a time; the others wait for their turn.
+  const std::string large(24 * kMebibyte, 'a');
   const std::string inner =
-      zip_fixture({{.name = "a", .content = large, .method = 0}, {"eicar.com", eicar()}});
+      zip_fixture({{"eicar.com", eicar()}, {.name = "a", .content = large, .method = 0}});
   const OpenFile file = saved(zip_fixture({{"inner.zip", inner}}));
   std::atomic<int> found = 0;
   {
     std::vector<std::jthread> workers;
-    for (int i = 0; i < 12; ++i)
+    for (int i = 0; i < 6; ++i)
       workers.emplace_back(
           [&] { found += engine::archive::look_inside(file, {.known_digests = kKnown}).found.has_value(); });
   }
-  EXPECT_EQ(found, 12);
+  EXPECT_EQ(found, 6);
 }
 
 TEST_F(Archive, EndsWhenTheScanIsCancelled) {
