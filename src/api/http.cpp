@@ -259,11 +259,12 @@ Outcome Client::send(const Request& request) const {
     return std::move(arriving.answer);
   }
   const std::string why = reason[0] != '\0' ? reason : curl_easy_strerror(*code);
+  const bool is_too_large = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED;
   // A redirect that leads nowhere is no answer.
-  const bool has_answered =
-      arriving.headers_complete && status >= 200 && !(request.follow_redirects && status / 100 == 3);
+  const bool has_answered = (arriving.headers_complete || is_too_large) && status >= 200 &&
+                            !(request.follow_redirects && status / 100 == 3);
   if (!has_answered) return Failure{kind_of(*code), why};
-  arriving.answer.body = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED
+  arriving.answer.body = is_too_large
                              ? AppError{error::Kind::Io, "the answer is too large", EFBIG}
                              : AppError{error::Kind::Io, "the answer did not come whole: " + why, EIO};
   return std::move(arriving.answer);

@@ -28,9 +28,10 @@ export class Driver {
   /** Every line it wrote, oldest first. */
   lines = [];
 
-  constructor(home) {
+  constructor(home, more = {}) {
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
-    this.#process = spawn(join(build, "bin/quelvane-driver"), { env: { ...environment, HOME: home }, stdio: ["pipe", "pipe", "inherit"] });
+    const env = { ...environment, HOME: home, ...more };
+    this.#process = spawn(join(build, "bin/quelvane-driver"), { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
       const line = JSON.parse(text);
