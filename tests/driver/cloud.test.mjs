@@ -18,9 +18,10 @@ async function startCloud(t) {
 }
 
 async function startProgram(t, environment) {
+  let driver;
+  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
-  const driver = new Driver(home, environment);
-  t.after(() => driver.end());
+  driver = new Driver(home, environment);
   driver.log = () => {
     const folder = join(home, ".local/state/quelvane.desktop");
     return readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8")).join("");
