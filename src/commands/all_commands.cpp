@@ -4,6 +4,7 @@
 #include "commands/application_information.h"
 #include "commands/cloud.h"
 #include "commands/firewall.h"
+#include "commands/passwords.h"
 #include "commands/problems.h"
 #include "commands/settings.h"
 #include "notify.h"
@@ -18,6 +19,7 @@ shell::Commands built_commands() {
   add_application_information_commands(commands);
   add_cloud_commands(commands);
   add_firewall_commands(commands);
+  add_password_commands(commands);
   add_problem_commands(commands);
   add_settings_commands(commands);
   notify::add_commands(commands);

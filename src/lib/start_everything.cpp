@@ -1,9 +1,11 @@
 #include "lib/start_everything.h"
 
 #include "api/client.h"
+#include "base/locked.h"
 #include "db/database.h"
 #include "error_report/sender.h"
 #include "login_start.h"
+#include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
 #include "state.h"
@@ -29,6 +31,10 @@ Result<> open_store(shell::App& app) {
 Result<> start_cloud_client(shell::App& app) {
   auto client = api::ApiClient::make(app.tasks().stopping());
   if (!client.ok()) return stop("Failed to init API client", client.error().message);
+  // Without a token that can be read, the person is signed out.
+  const auto token =
+      app.find<db::Database>()->get_sealed_setting("auth_token", local_secret::Purpose::AuthToken);
+  if (token.ok() && *token) (*client)->set_token(**token);
   app.place(std::move(client).value());
   return {};
 }
@@ -73,6 +79,13 @@ Result<> link_protection_service(shell::App& app) {
   return {};
 }
 
+Result<> open_password_vault(shell::App& app) {
+  auto vault = password_vault::PasswordVault::open(TRY(platform::data_folder(app.context().identifier)));
+  if (!vault.ok()) return stop("Failed to init password vault", vault.error().display());
+  app.place(std::make_shared<Locked<password_vault::PasswordVault>>(std::move(vault).value()));
+  return {};
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -84,7 +97,7 @@ Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
   for (const auto step :
        {open_store, start_cloud_client, send_problem_reports, recall_statistics, recall_module_switches,
-        recall_gaming_mode, link_protection_service, start_at_login}) {
+        recall_gaming_mode, link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }
   return {};

@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
 import { readFileSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const reference = / Reference (QV-[0-9A-F]{6})\.$/;
 const notTrusted =
@@ -17,15 +18,17 @@ async function startCloud(t) {
   return cloud;
 }
 
+function logOf(home) {
+  const folder = join(home, ".local/state/quelvane.desktop");
+  return readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8")).join("");
+}
+
 async function startProgram(t, environment) {
   let driver;
   t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
   driver = new Driver(home, environment);
-  driver.log = () => {
-    const folder = join(home, ".local/state/quelvane.desktop");
-    return readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8")).join("");
-  };
+  driver.log = () => logOf(home);
   return driver;
 }
 
@@ -71,6 +74,28 @@ test("when a service fails, the person reads one plain sentence, and its code is
   assert.match((await lookup()).error, /^Parse error: /);
   cloud.trouble = "down";
   assert.match((await lookup()).error, /^Network error: /);
+});
+
+test("who signed in is still signed in after a restart, and no log holds the token", async (t) => {
+  const cloud = await startCloud(t);
+  let driver;
+  t.after(() => driver.end()); // before its home is deleted
+  const home = privateHome(t);
+  driver = new Driver(home, cloud.environment);
+  await driver.started();
+  await driver.end();
+  const token = cloud.signIn(cloud.accounts[0]);
+  execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db"), `INSERT INTO settings (key, value) VALUES ('auth_token', '${token}')`]);
+
+  driver = new Driver(home, cloud.environment);
+  await driver.started();
+  cloud.answer("POST /api/v1/desktop/threat/lookup", ({ headers }) => ({ status: 500, json: headers }));
+  const { error } = await driver.call("api_lookup_hashes", { hashes: ["a"] });
+  assert.equal(cloud.asked[0].headers.authorization, `Bearer ${token}`);
+  assert.match(error, /^Hash lookup failed \(500 Internal Server Error\): /);
+  assert.ok(!error.includes(token), "also when the service repeats it");
+  await driver.end();
+  assert.ok(!logOf(home).includes(token));
 });
 
 test("a certificate of the service's own making is refused", async (t) => {

@@ -20,6 +20,9 @@ export function dataFolder(home) {
   return join(home, ".local/share/quelvane.desktop");
 }
 
+/** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
+const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
+
 export class Driver {
   #process;
   #nextId = 1;
@@ -28,9 +31,10 @@ export class Driver {
   /** Every line it wrote, oldest first. */
   lines = [];
 
+  /** `more` environment may lead to a PrivateKeyring and to a CloudService. */
   constructor(home, more = {}) {
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
-    const env = { ...environment, HOME: home, ...more };
+    const env = { ...environment, HOME: home, ...noSession, ...more };
     this.#process = spawn(join(build, "bin/quelvane-driver"), { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
