@@ -122,10 +122,11 @@ void set_request(CURL* easy, const Request& request, Way way) {
     curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body->data());
   }
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
-  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(request.longest.count()));
+  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
+                   std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
   curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
-  // Names no proxy, also where the environment does: what is meant for this computer stays on it.
+  // Whatever proxy the environment names: what is meant for this computer stays on it.
   if (way == Way::ThisComputer) curl_easy_setopt(easy, CURLOPT_PROXY, "");
 }
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "api/avatar.h"
 #include "api/end_session.h"
 #include "api/plain.h"
 #include "api/threat.h"
@@ -16,6 +17,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
+using namespace std::string_literals;
 
 std::shared_ptr<ApiClient> client_of(const SmallServer& server) {
   return ApiClient::make(server.url(), std::stop_token()).value();
@@ -116,6 +118,22 @@ TEST(CloudFailures, AreToldInOnePlainSentence) {
     if (each.told != kReferenced) continue;
     EXPECT_THAT(log.lines()[0], HasSubstr(told.substr(told.size() - 10, 9)));
   }
+}
+
+TEST(Avatar, IsAPictureThatThePagesShow) {
+  const auto data_url = [](int status, std::string type, Result<std::string> body) {
+    return api::as_data_url({status, {{"content-type", std::move(type)}}, std::move(body)});
+  };
+  EXPECT_EQ(data_url(200, " Image/PNG ; charset=x", "abc"s), "data:image/png;base64,YWJj");
+  EXPECT_EQ(data_url(200, "image/svg+xml", "abc"s), std::nullopt);
+  EXPECT_EQ(data_url(200, "", "abc"s), std::nullopt);
+  EXPECT_EQ(data_url(200, "image/png", ""s), std::nullopt);
+  EXPECT_EQ(data_url(200, "image/png", error::io(EFBIG)), std::nullopt);
+  EXPECT_EQ(data_url(404, "image/png", "abc"s), std::nullopt);
+
+  SmallServer server([](const std::string&) { return SmallServer::ok("abc"); });
+  EXPECT_EQ(api::avatar_data_url(client_of(server)->http(), server.url()), std::nullopt);
+  EXPECT_TRUE(server.requests().empty()) << "a picture comes through https alone";
 }
 
 }  // namespace
