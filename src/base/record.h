@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <concepts>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <optional>
@@ -27,8 +29,9 @@ namespace record {
 
 enum class Rule {
   Field,      ///< required; an std::optional one may be missing or null, and is written as null
-  LeftOut,    ///< not written while it is empty; may be missing
+  LeftOut,    ///< not written while it is empty or false; may be missing
   OrDefault,  ///< always written; may be missing, and then keeps the struct's own default
+  Flattened,  ///< a record whose own fields stand directly in this one
 };
 
 template <class Owner, class Value>
@@ -49,6 +52,10 @@ constexpr Field<Owner, Value> left_out(const char* name, Value Owner::*member) {
 template <class Owner, class Value>
 constexpr Field<Owner, Value> or_default(const char* name, Value Owner::*member) {
   return {name, member, Rule::OrDefault};
+}
+template <class Owner, class Value>
+constexpr Field<Owner, Value> flattened(Value Owner::*member) {
+  return {"", member, Rule::Flattened};
 }
 template <class... Fields>
 constexpr std::tuple<Fields...> fields(Fields... list) {
@@ -108,18 +115,21 @@ Result<T> whole_number(const Json& json) {
 template <class T>
 bool is_empty(const T& value) {
   if constexpr (IsOptional<T>::value) return !value.has_value();
+  else if constexpr (std::same_as<T, bool>) return !value;
   else if constexpr (requires { value.empty(); }) return value.empty();
   else return false;
 }
 
 template <class Owner, class Value>
 Result<> read_field(Owner& owner, const Field<Owner, Value>& field, const Json& json) {
-  const Json* found = json.find(field.name);
+  const bool flattened = field.rule == Rule::Flattened;
+  const Json* found = flattened ? &json : json.find(field.name);
   if (found == nullptr) {
     if (field.rule != Rule::Field || IsOptional<Value>::value) return {};
     return error::serialization(std::string("missing field `") + field.name + "`");
   }
   Result<Value> value = from_json<Value>(*found);
+  if (!value.ok() && flattened) return value.error();
   if (!value.ok()) return error::serialization(std::string("`") + field.name + "`: " + value.error().message);
   owner.*(field.member) = std::move(value).value();
   return {};
@@ -136,7 +146,9 @@ Json to_json(const T& value) {
     const auto add = [&](const auto& field) {
       const auto& member = value.*(field.member);
       if (field.rule == Rule::LeftOut && detail::is_empty(member)) return;
-      members.push_back({field.name, to_json(member)});
+      Json written = to_json(member);
+      if (field.rule != Rule::Flattened) members.push_back({field.name, std::move(written)});
+      else std::ranges::move(*written.as<Json::Object>(), std::back_inserter(members));
     };
     std::apply([&](const auto&... field) { (add(field), ...); }, T::fields);
     return Json(std::move(members));

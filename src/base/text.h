@@ -27,6 +27,7 @@ char32_t next_character(std::string_view text, std::size_t& at);
 bool is_ascii_letter(char c);
 bool is_ascii_digit(char c);
 bool is_ascii_letter_or_digit(char c);
+char ascii_lower(char c);
 std::string ascii_lower(std::string_view text);
 /// Equal but for the case of ASCII letters.
 bool same_ignoring_case(std::string_view a, std::string_view b);

@@ -7,6 +7,9 @@
 #include "commands/passwords.h"
 #include "commands/problems.h"
 #include "commands/settings.h"
+#include "commands/statistics.h"
+#include "commands/threat_log.h"
+#include "commands/update_history.h"
 #include "notify.h"
 #include "platform_support.h"
 #include "startup.h"
@@ -22,6 +25,9 @@ shell::Commands built_commands() {
   add_password_commands(commands);
   add_problem_commands(commands);
   add_settings_commands(commands);
+  add_statistics_commands(commands);
+  add_threat_log_commands(commands);
+  add_update_history_commands(commands);
   notify::add_commands(commands);
   platform_support::add_commands(commands);
   startup::add_commands(commands);

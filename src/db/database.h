@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -202,6 +203,13 @@ class Database {
   /// A connection for plain reads, which never wait for a write. It refuses every change.
   Connection read();
 
+  // exclusions.cpp
+  /// Reads the table and puts the new set in place in one hold of the writer, so that of two changes at once
+  /// the older rows never come last.
+  Result<> load_exclusions(Sqlite& writer);
+  /// The newest set, without a lock while it stays the same. Good until this thread asks again.
+  const ExclusionSet& newest_exclusions() const;
+
   // schema.cpp
   static Result<> run_migrations(Sqlite& writer);
   // monitor_alerts.cpp
@@ -210,7 +218,9 @@ class Database {
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
   /// The one lock that may be taken while a connection is held.
-  mutable Locked<std::shared_ptr<const ExclusionSet>> exclusions_{std::make_shared<const ExclusionSet>()};
+  mutable Locked<std::shared_ptr<const ExclusionSet>> exclusions_;
+  /// Which set is in there, for a look without the lock.
+  std::atomic<const ExclusionSet*> newest_exclusions_ = nullptr;
   WakeUp alert_signal_;
 };
 

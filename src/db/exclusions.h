@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "base/record.h"
@@ -25,20 +24,25 @@ struct Exclusion {
                      record::field("added_at", &Exclusion::added_at));
 };
 
-/// Answers from memory, for every file of a scan. Never changed; a new set takes the place of the old one.
+/// Answers from memory, for every file of a scan, without allocating. Never changed; a new set takes the
+/// place of the old one.
 class ExclusionSet {
  public:
   ExclusionSet() = default;
   explicit ExclusionSet(const std::vector<Exclusion>& rows);
 
-  /// Whether an excluded folder covers this path. Letter case counts.
+  /// Whether this path lies below an excluded folder. Letter case counts.
   bool covers(std::string_view path) const;
   /// Whether this SHA-256, in hexadecimal, belongs to a file marked safe.
   bool trusts(std::string_view digest) const;
 
  private:
-  std::vector<std::string> folders_;  // each ends with a slash
-  std::unordered_set<std::string> digests_;
+  bool covers_text(std::string_view path) const;
+
+  /// Sorted, each with a slash at its end, and none below another.
+  std::vector<std::string> folders_;
+  /// Sorted, whatever their letters' case.
+  std::vector<std::string> digests_;
 };
 
 }  // namespace db

@@ -28,12 +28,18 @@ constexpr std::array<std::pair<FindingState, std::string_view>, 7> names(Finding
 struct Finding {
   ThreatLogEntry entry;
   FindingState state = FindingState::NeedsAction;
+
+  static constexpr auto fields =
+      record::fields(record::flattened(&Finding::entry), record::field("state", &Finding::state));
 };
+
+/// The console knows a detection by the first 56 bytes of its id.
+std::string review_key(std::string_view id);
 
 /// What was looked at already, here or in the company's console.
 struct Reviews {
   std::unordered_set<std::string> reviewed;
-  /// The console knows a detection by the first 56 bytes of its id.
+  /// Review keys.
   std::unordered_set<std::string> waiting;
 
   bool waiting_in_console(std::string_view id) const;

@@ -32,4 +32,32 @@ Result<> Database::remove_guessed_monitor_alerts(Sqlite& writer) {
   return {};
 }
 
+Result<std::map<std::string, Database::ModuleAlerts>> Database::module_alerts() {
+  std::map<std::string, ModuleAlerts> alerts;
+  TRY(read()->query(
+      "SELECT 'realtime', COUNT(*), MAX(detected_at) FROM threat_log WHERE source = 'realtime' UNION ALL "
+      "SELECT 'usb-guard', COUNT(*), MAX(detected_at) FROM threat_log WHERE source = 'usb' UNION ALL "
+      "SELECT 'ransomware', COUNT(*), MAX(detected_at) FROM threat_log WHERE threat_type = 'ransomware' "
+      "UNION ALL "
+      "SELECT 'webcam', COUNT(*), MAX(detected_at) FROM threat_log WHERE threat_type = 'Privacy' UNION ALL "
+      "SELECT 'process', COUNT(*), MAX(detected_at) FROM threat_log WHERE threat_type = 'Suspicious Process'",
+      [&](const Row& row) {
+        alerts[row.text(0).value_or("")] = {static_cast<uint32_t>(row.integer(1).value_or(0)), row.text(2)};
+      }));
+  return alerts;
+}
+
+Result<std::vector<ThreatLogEntry>> Database::older_waiting_alerts(
+    const std::vector<ThreatLogEntry>& rows, const std::unordered_set<std::string>& waiting) {
+  std::unordered_set<std::string> missing = waiting;
+  for (const ThreatLogEntry& row : rows) missing.erase(review_key(row.id));
+  if (missing.empty()) return std::vector<ThreatLogEntry>();
+  const std::vector<std::string> keys(missing.begin(), missing.end());
+  return read()->list("SELECT " + std::string(kEntryColumns) +
+                          " FROM threat_log WHERE action_taken = 'alerted' "
+                          "AND substr(id, 1, 56) IN (SELECT value FROM json_each(?1)) "
+                          "ORDER BY detected_at DESC, rowid DESC",
+                      read_entry, record::write(keys));
+}
+
 }  // namespace db

@@ -162,6 +162,7 @@ Result<> Database::run_migrations(Sqlite& writer) {
   TRY(writer.run(kTables));
   for (const AddedColumn& added : std::initializer_list<AddedColumn>{
            {"file_hash_cache", "md5", "TEXT"},
+           {"file_hash_cache", "changed_at", "INTEGER"},
            {"threat_log", "source", "TEXT"},
            {"scan_history", "not_checked", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "unchanged", "INTEGER NOT NULL DEFAULT 0"},

@@ -41,6 +41,10 @@ Result<Sqlite::Statement> Sqlite::prepare(std::string_view statement) {
   return Statement(prepared);
 }
 
+Result<Sqlite::RepeatedChange> Sqlite::prepare_change(std::string_view statement) {
+  return RepeatedChange(*this, TRY(prepare(statement)));
+}
+
 Result<bool> Sqlite::step(sqlite3_stmt* statement) {
   const int status = sqlite3_step(statement);
   if (status == SQLITE_ROW) return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
@@ -8,6 +9,9 @@
 #include <sqlite3.h>
 #include <string>
 #include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "base/result.h"
 
@@ -20,6 +24,17 @@ class Row {
   explicit Row(sqlite3_stmt* statement) : statement_(statement) {}
   std::optional<std::string> text(int column) const;
   std::optional<int64_t> integer(int column) const;
+  /// The first `count` columns, when every one holds a text.
+  template <std::size_t count>
+  std::optional<std::array<std::string, count>> texts() const {
+    std::array<std::string, count> all;
+    for (std::size_t column = 0; column < count; ++column) {
+      std::optional<std::string> value = text(static_cast<int>(column));
+      if (!value) return std::nullopt;
+      all[column] = std::move(*value);
+    }
+    return all;
+  }
 
  private:
   sqlite3_stmt* statement_;
@@ -37,21 +52,39 @@ class Sqlite {
   /// Runs one statement and returns how many rows it changed. Values: texts, whole numbers and optional ones
   /// of these.
   template <class... Values>
-  Result<int> change(std::string_view statement, const Values&... values) {
-    Statement prepared = TRY(prepare(statement));
-    TRY(bind_all(prepared.get(), values...));
-    while (TRY(step(prepared.get()))) {
-    }
-    return sqlite3_changes(connection_.get());
-  }
+  Result<int> change(std::string_view statement, const Values&... values);
 
-  /// Calls `read` with every row. A failure between two rows is a failure of the whole.
+  /// The same for a statement that runs many times, with other values each time. Not to be kept beyond the
+  /// connection.
+  class RepeatedChange;
+  Result<RepeatedChange> prepare_change(std::string_view statement);
+
+  /// Calls `read` with every row. A failure between two rows is a failure of the whole, and so is one that
+  /// `read` returns.
   template <class Read, class... Values>
   Result<> query(std::string_view statement, Read read, const Values&... values) {
     Statement prepared = TRY(prepare(statement));
     TRY(bind_all(prepared.get(), values...));
-    while (TRY(step(prepared.get()))) read(Row(prepared.get()));
+    while (TRY(step(prepared.get()))) {
+      const Row row(prepared.get());
+      if constexpr (std::is_void_v<std::invoke_result_t<Read, const Row&>>) read(row);
+      else TRY(read(row));
+    }
     return {};
+  }
+
+  /// What `read` makes of the rows, in their order. A row that it makes nothing of is left out.
+  template <class Read, class... Values>
+  auto list(std::string_view statement, Read read, const Values&... values)
+      -> Result<std::vector<typename std::invoke_result_t<Read, const Row&>::value_type>> {
+    std::vector<typename std::invoke_result_t<Read, const Row&>::value_type> items;
+    TRY(query(
+        statement,
+        [&](const Row& row) {
+          if (auto item = read(row)) items.push_back(std::move(*item));
+        },
+        values...));
+    return items;
   }
 
   /// Runs `work` as a whole: when it fails or throws, the file stays as it was.
@@ -105,5 +138,32 @@ class Sqlite {
 
   std::unique_ptr<sqlite3, CloseConnection> connection_;
 };
+
+class Sqlite::RepeatedChange {
+ public:
+  /// How many rows it changed.
+  template <class... Values>
+  Result<int> run(const Values&... values) {
+    sqlite3_reset(statement_.get());  // answers with the failure of the run before, which was told
+    TRY(connection_->bind_all(statement_.get(), values...));
+    while (TRY(connection_->step(statement_.get()))) {
+    }
+    return sqlite3_changes(connection_->connection_.get());
+  }
+
+ private:
+  friend class Sqlite;
+  RepeatedChange(Sqlite& connection, Statement statement)
+      : connection_(&connection), statement_(std::move(statement)) {}
+
+  Sqlite* connection_;
+  Statement statement_;
+};
+
+template <class... Values>
+Result<int> Sqlite::change(std::string_view statement, const Values&... values) {
+  RepeatedChange once = TRY(prepare_change(statement));
+  return once.run(values...);
+}
 
 }  // namespace db

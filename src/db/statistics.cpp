@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/logging.h"
 #include "db/database.h"
 
 namespace db {
@@ -17,6 +18,21 @@ Result<types::AppStats> Database::get_app_stats() {
                     }));
   if (!stats) return error::database("Query returned no rows");
   return *stats;
+}
+
+Result<> Database::update_app_stats(const types::AppStats& stats) {
+  TRY(TRY(conn())->change(
+      "UPDATE app_stats SET threats_blocked = ?1, malware_detected = ?2, scans_completed = ?3, "
+      "files_monitored = ?4 WHERE id = 1",
+      stats.threats_blocked, stats.malware_detected, stats.scans_completed, stats.files_monitored));
+  return {};
+}
+
+types::AppStats Database::shown_stats(types::AppStats stats) {
+  const auto counted = scans_completed();
+  if (counted.ok()) stats.scans_completed = *counted;
+  else logging::warn("Could not count the scans in history: {}", counted.error().display());
+  return stats;
 }
 
 }  // namespace db

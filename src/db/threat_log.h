@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "base/record.h"
 
@@ -27,6 +28,13 @@ struct ThreatLogEntry {
       record::field("detected_at", &ThreatLogEntry::detected_at),
       record::field("action", &ThreatLogEntry::action), record::field("source", &ThreatLogEntry::source));
 };
+
+class Row;
+/// What a query selects of the table threat_log, and the entry that such a row makes; nothing when it can't
+/// be read.
+inline constexpr std::string_view kEntryColumns =
+    "id, name, path, severity, threat_type, detected_at, COALESCE(action_taken, 'reported'), source";
+std::optional<ThreatLogEntry> read_entry(const Row& row);
 
 /// Which rows of the threat log a reader wants.
 enum class ThreatFilter { Everything, NotPrivacy, OpenFindings };

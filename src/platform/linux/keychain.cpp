@@ -22,6 +22,7 @@ template <class T>
 using Owned = std::unique_ptr<T, Free>;
 
 AppError refusal(GError* error) {
+  if (error == nullptr) return error::config("it gave no reason");
   g_dbus_error_strip_remote_error(error);
   return error::config(error->message);
 }

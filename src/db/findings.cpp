@@ -1,0 +1,179 @@
+#include "db/findings.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "db/database.h"
+
+namespace db {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::string_view kReviewed = "reviewed_detections";
+
+bool is_activity_alert(const ThreatLogEntry& row) {
+  return row.action == "alerted" && is_activity_type(row.threat_type);
+}
+
+std::optional<FindingState> state_of(const ThreatLogEntry& row) {
+  if (row.action == "reported") {
+    return found_file_there(row.path, row.detected_at) ? FindingState::NeedsAction : FindingState::Gone;
+  }
+  if (row.action == "quarantined") return FindingState::Quarantined;
+  if (row.action == "allowed") return FindingState::MarkedSafe;
+  if (row.action == "restored") return FindingState::Restored;
+  if (row.action == "cleared") return FindingState::Cleared;
+  if (row.action == "blocked_by_windows") return FindingState::BlockedByWindows;
+  return std::nullopt;
+}
+
+/// A list that can't be read is empty.
+std::vector<std::string> read_ids(std::string_view stored) {
+  return record::read<std::vector<std::string>>(stored).value_or({});
+}
+
+}  // namespace
+
+std::string review_key(std::string_view id) {
+  constexpr std::size_t kLongest = 56;
+  const auto continues_character = [&](std::size_t at) { return (id[at] & 0xC0) == 0x80; };
+  return std::string(id.size() > kLongest && !continues_character(kLongest) ? id.substr(0, kLongest) : id);
+}
+
+bool Reviews::waiting_in_console(std::string_view id) const {
+  return !waiting.empty() && waiting.contains(review_key(id));
+}
+
+bool found_file_there(const std::string& path, std::string_view detected_at) {
+  const auto facts = files::facts(path);
+  if (!facts.ok()) return facts.error().system_error != ENOENT;
+  return facts->is_regular && !written_after_found(facts->modified, detected_at, times::now());
+}
+
+bool written_after_found(times::Time modified, std::string_view detected_at, times::Time now) {
+  // The finding's own write, or a copy that was finishing, is no change; nor is the time of a wrong clock.
+  constexpr auto kTolerance = 120s;
+  const auto found = times::parse_rfc3339(detected_at);
+  return found && modified > *found + kTolerance && modified <= now + kTolerance;
+}
+
+bool is_known_threat(const ThreatLogEntry& row) {
+  const std::string name = text::ascii_lower(row.name);
+  for (const std::string_view guess : {"yara.", "heuristic.", "ai.", "pua", "pup"}) {
+    if (name.starts_with(guess)) return false;
+  }
+  return name.find("suspicious") == std::string::npos && row.severity != "low" && row.severity != "medium";
+}
+
+std::optional<std::string> needs_review(const ThreatLogEntry& row, bool gone, const Reviews& reviews,
+                                        std::optional<times::Time> last_full_scan, times::Time now) {
+  constexpr auto kWorthALook = 7 * 24h;
+  if (reviews.reviewed.contains(row.id)) return std::nullopt;
+  if (is_activity_alert(row) && reviews.waiting_in_console(row.id)) return "alert";
+  const auto detected = times::parse_rfc3339(row.detected_at);
+  if (!detected || *detected < now - kWorthALook) return std::nullopt;
+  if (is_activity_alert(row)) return "alert";
+  const bool scanned_since = last_full_scan && *last_full_scan >= *detected;
+  if (gone && row.action == "reported" && is_known_threat(row) && !scanned_since) return "check";
+  return std::nullopt;
+}
+
+Attention attention(const std::vector<ThreatLogEntry>& rows, const std::vector<Finding>& findings,
+                    const Reviews& reviews, std::optional<times::Time> last_full_scan, times::Time now) {
+  Attention found;
+  for (const ThreatLogEntry& row : rows) {
+    if (needs_review(row, false, reviews, last_full_scan, now) == "alert") ++found.alerts;
+  }
+  for (const Finding& finding : findings) {
+    const bool gone = finding.state == FindingState::Gone;
+    if (needs_review(finding.entry, gone, reviews, last_full_scan, now) == "check") ++found.checks;
+  }
+  return found;
+}
+
+Result<std::vector<Finding>> Database::findings() {
+  constexpr uint32_t kMost = 10'000;
+  std::vector<Finding> findings;
+  std::unordered_set<std::string> seen;
+  for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::OpenFindings, kMost))) {
+    if (!seen.insert(row.path).second) continue;
+    if (const auto state = state_of(row)) findings.push_back({std::move(row), *state});
+  }
+  return findings;
+}
+
+Result<std::vector<ThreatLogEntry>> Database::unresolved_findings() {
+  std::vector<ThreatLogEntry> unresolved;
+  for (Finding& finding : TRY(findings())) {
+    if (finding.state == FindingState::NeedsAction) unresolved.push_back(std::move(finding.entry));
+  }
+  return unresolved;
+}
+
+Result<types::FindingSummary> Database::finding_summary() {
+  constexpr uint32_t kNewest = 500;
+  const std::vector<Finding> all = TRY(findings());
+  const auto count = [&](FindingState state) {
+    return static_cast<uint32_t>(std::count_if(
+        all.begin(), all.end(), [&](const Finding& finding) { return finding.state == state; }));
+  };
+
+  const Reviews reviews{reviewed_ids(), console_waiting()};
+  std::vector<ThreatLogEntry> rows = TRY(threat_log_rows(ThreatFilter::Everything, kNewest));
+  for (ThreatLogEntry& older : TRY(older_waiting_alerts(rows, reviews.waiting))) {
+    rows.push_back(std::move(older));
+  }
+  const Attention asked = attention(rows, all, reviews, last_full_scan(), times::now());
+
+  return types::FindingSummary{.total = static_cast<uint32_t>(all.size()),
+                               .quarantined = count(FindingState::Quarantined),
+                               .needs_action = count(FindingState::NeedsAction),
+                               .marked_safe = count(FindingState::MarkedSafe),
+                               .restored = count(FindingState::Restored),
+                               .gone = count(FindingState::Gone),
+                               .cleared = count(FindingState::Cleared),
+                               .blocked_by_windows = count(FindingState::BlockedByWindows),
+                               .alerts_to_review = asked.alerts,
+                               .to_check = asked.checks};
+}
+
+std::vector<std::string> Database::reviewed_list() { return read_ids(setting_or(kReviewed, "")); }
+
+std::unordered_set<std::string> Database::reviewed_ids() {
+  const auto ids = reviewed_list();
+  return {ids.begin(), ids.end()};
+}
+
+Result<> Database::add_reviewed(std::string_view id) {
+  constexpr std::size_t kMost = 1000;
+  // Read and written in one hold, so that two reviews at once are both kept.
+  const auto writer = TRY(conn());
+  std::vector<std::string> ids;
+  TRY(writer->query(
+      "SELECT value FROM settings WHERE key = ?1",
+      [&](const Row& row) { ids = read_ids(row.text(0).value_or("")); }, kReviewed));
+  if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
+  if (ids.size() > kMost) ids.erase(ids.begin(), ids.end() - kMost);
+  TRY(writer->change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)", kReviewed,
+                     record::write(ids)));
+  return {};
+}
+
+Result<bool> Database::mark_reviewed(std::string_view id) {
+  bool reviewable = false;
+  TRY(read()->query(
+      "SELECT " + std::string(kEntryColumns) + " FROM threat_log WHERE id = ?1",
+      [&](const Row& found) {
+        const auto row = read_entry(found);
+        reviewable = row && (is_activity_alert(*row) || (row->action == "reported" && is_known_threat(*row)));
+      },
+      id));
+  if (reviewable) TRY(add_reviewed(id));
+  return reviewable;
+}
+
+}  // namespace db

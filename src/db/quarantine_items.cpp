@@ -1,0 +1,48 @@
+#include "db/quarantine_items.h"
+
+#include <algorithm>
+
+#include "db/database.h"
+
+namespace db {
+
+namespace {
+
+std::optional<QuarantineItem> read_item(const Row& row) {
+  auto texts = row.texts<6>();
+  if (!texts) return std::nullopt;
+  auto& [id, file_name, original_path, threat_name, severity, quarantined_at] = *texts;
+  const int64_t size = std::max<int64_t>(0, row.integer(6).value_or(0));
+  return QuarantineItem{
+      std::move(id),       std::move(file_name),      std::move(original_path),   std::move(threat_name),
+      std::move(severity), std::move(quarantined_at), static_cast<uint64_t>(size)};
+}
+
+}  // namespace
+
+Result<std::vector<QuarantineItem>> Database::get_quarantine_items() {
+  return read()->list(
+      "SELECT id, file_name, original_path, threat_name, severity, quarantined_at, size FROM "
+      "quarantine_items "
+      "WHERE status = 'quarantined' ORDER BY quarantined_at DESC, rowid DESC",
+      read_item);
+}
+
+Result<> Database::insert_quarantine_item(const QuarantineItem& item) {
+  TRY(TRY(conn())->change(
+      "INSERT OR REPLACE INTO quarantine_items (id, file_name, original_path, threat_name, severity, "
+      "quarantined_at, size, status) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, 'quarantined')",
+      item.id, item.file_name, item.original_path, item.threat_name, item.severity, item.quarantined_at,
+      item.size));
+  return {};
+}
+
+Result<bool> Database::restore_quarantine_item(std::string_view id) {
+  return TRY(TRY(conn())->change("UPDATE quarantine_items SET status = 'restored' WHERE id = ?1", id)) > 0;
+}
+
+Result<bool> Database::delete_quarantine_item(std::string_view id) {
+  return TRY(TRY(conn())->change("DELETE FROM quarantine_items WHERE id = ?1", id)) > 0;
+}
+
+}  // namespace db

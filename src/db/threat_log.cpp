@@ -1,0 +1,94 @@
+#include "db/threat_log.h"
+
+#include <fmt/format.h>
+
+#include "db/database.h"
+
+namespace db {
+
+namespace {
+
+std::string_view condition(ThreatFilter filter) {
+  switch (filter) {
+    case ThreatFilter::Everything: return "";
+    case ThreatFilter::NotPrivacy: return "WHERE LOWER(threat_type) <> 'privacy'";
+    case ThreatFilter::OpenFindings:
+      return "WHERE COALESCE(action_taken, 'reported') <> 'alerted' "
+             "AND LOWER(threat_type) NOT IN ('privacy', 'suspicious process') "
+             "AND name <> 'Ransomware Behavior Detected'";
+  }
+  return "";
+}
+
+}  // namespace
+
+std::optional<ThreatLogEntry> read_entry(const Row& row) {
+  auto texts = row.texts<7>();
+  if (!texts) return std::nullopt;
+  auto& [id, name, path, severity, threat_type, detected_at, action] = *texts;
+  return ThreatLogEntry{
+      std::move(id),          std::move(name),        std::move(path),   std::move(severity),
+      std::move(threat_type), std::move(detected_at), std::move(action), row.text(7)};
+}
+
+Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
+                                 std::string_view action) {
+  TRY(TRY(conn())->change(
+      "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
+      "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+      threat.id, threat.name, threat.path, threat.severity, threat.threat_type, threat.detected_at, source,
+      action));
+  if (action == "alerted" && is_activity_type(threat.threat_type)) alert_signal_.raise();
+  return {};
+}
+
+Result<std::vector<ThreatLogEntry>> Database::threat_log_rows(ThreatFilter filter, uint32_t limit) {
+  return read()->list(
+      fmt::format("SELECT {} FROM threat_log {} ORDER BY detected_at DESC, rowid DESC LIMIT ?1",
+                  kEntryColumns, condition(filter)),
+      read_entry, int64_t{limit});
+}
+
+Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t limit) {
+  std::vector<types::ThreatInfo> threats;
+  for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::Everything, limit))) {
+    threats.push_back({std::move(row.id), std::move(row.name), std::move(row.path), std::move(row.severity),
+                       std::move(row.threat_type), std::move(row.detected_at), "suspicious"});
+  }
+  return threats;
+}
+
+bool Database::has_open_report(std::string_view path, std::string_view name) {
+  bool open = false;
+  const Result<> asked = read()->query(
+      "SELECT COALESCE(action_taken, 'reported') = 'reported' AND name = ?2 FROM threat_log WHERE path = ?1 "
+      "ORDER BY detected_at DESC, rowid DESC LIMIT 1",
+      [&](const Row& row) { open = row.integer(0) == 1; }, path, name);
+  return asked.ok() && open;
+}
+
+Result<uint64_t> Database::clear_findings(const std::vector<std::string>& paths) {
+  uint64_t cleared = 0;
+  const auto writer = TRY(conn());
+  TRY(writer->in_transaction([&]() -> Result<> {
+    auto clear =
+        TRY(writer->prepare_change("UPDATE threat_log SET action_taken = 'cleared' "
+                                   "WHERE path = ?1 AND COALESCE(action_taken, 'reported') = 'reported'"));
+    for (const std::string& path : paths) cleared += static_cast<uint64_t>(TRY(clear.run(path)));
+    return {};
+  }));
+  return cleared;
+}
+
+Result<> Database::mark_threat_restored(std::string_view id) {
+  TRY(TRY(conn())->change(
+      "UPDATE threat_log SET action_taken = 'restored' WHERE id = ?1 AND action_taken = 'quarantined'", id));
+  return {};
+}
+
+Result<> Database::mark_threat_allowed(std::string_view id) {
+  TRY(TRY(conn())->change("UPDATE threat_log SET action_taken = 'allowed' WHERE id = ?1", id));
+  return {};
+}
+
+}  // namespace db
