@@ -30,10 +30,14 @@ std::optional<std::string> avatar_data_url(const http::Client& client, const std
                                              .follow_redirects = true,
                                              .stop = std::move(stop)});
   const auto* answer = std::get_if<http::Answer>(&outcome);
-  if (answer == nullptr || !answer->is_success() || !answer->body.ok()) return std::nullopt;
-  const std::string type = shown_type(answer->header("Content-Type").value_or(""));
-  if (type.empty() || answer->body->empty()) return std::nullopt;
-  return "data:" + type + ";base64," + base64::encode(*answer->body);
+  return answer != nullptr ? as_data_url(*answer) : std::nullopt;
+}
+
+std::optional<std::string> as_data_url(const http::Answer& picture) {
+  const std::string type = shown_type(picture.header("Content-Type").value_or(""));
+  if (!picture.is_success() || type.empty() || !picture.body.ok() || picture.body->empty())
+    return std::nullopt;
+  return "data:" + type + ";base64," + base64::encode(*picture.body);
 }
 
 }  // namespace api

@@ -9,4 +9,7 @@ namespace api {
 std::optional<std::string> avatar_data_url(const http::Client& client, const std::string& address,
                                            std::stop_token stop = {});
 
+/// The same for an answer that has arrived.
+std::optional<std::string> as_data_url(const http::Answer& picture);
+
 }  // namespace api

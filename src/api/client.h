@@ -17,7 +17,7 @@ class ApiClient {
   /// For a service elsewhere.
   static Result<std::shared_ptr<ApiClient>> make(std::string base_url, std::stop_token stop);
 
-  /// Nobody's token is an absent one; an empty one counts as held.
+  /// Nothing while nobody is signed in.
   std::optional<std::string> get_token() const { return *token_.lock_anyway(); }
   void set_token(std::string token) { *token_.lock_anyway() = std::move(token); }
   void clear_token() { token_.lock_anyway()->reset(); }

@@ -122,10 +122,11 @@ void set_request(CURL* easy, const Request& request, Way way) {
     curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body->data());
   }
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
-  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(request.longest.count()));
+  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
+                   std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
   curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
-  // Names no proxy, also where the environment does: what is meant for this computer stays on it.
+  // Whatever proxy the environment names: what is meant for this computer stays on it.
   if (way == Way::ThisComputer) curl_easy_setopt(easy, CURLOPT_PROXY, "");
 }
 
@@ -259,11 +260,12 @@ Outcome Client::send(const Request& request) const {
     return std::move(arriving.answer);
   }
   const std::string why = reason[0] != '\0' ? reason : curl_easy_strerror(*code);
+  const bool is_too_large = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED;
   // A redirect that leads nowhere is no answer.
-  const bool has_answered =
-      arriving.headers_complete && status >= 200 && !(request.follow_redirects && status / 100 == 3);
+  const bool has_answered = (arriving.headers_complete || is_too_large) && status >= 200 &&
+                            !(request.follow_redirects && status / 100 == 3);
   if (!has_answered) return Failure{kind_of(*code), why};
-  arriving.answer.body = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED
+  arriving.answer.body = is_too_large
                              ? AppError{error::Kind::Io, "the answer is too large", EFBIG}
                              : AppError{error::Kind::Io, "the answer did not come whole: " + why, EIO};
   return std::move(arriving.answer);

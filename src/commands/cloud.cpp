@@ -1,9 +1,7 @@
 #include "commands/cloud.h"
 
-#include "api/password_breach.h"
 #include "api/threat.h"
 #include "api/updates.h"
-#include "shell/app.h"
 
 namespace commands {
 
@@ -21,9 +19,6 @@ void add_cloud_commands(shell::Commands& commands) {
                [](Service<ApiClient> client, Arg<"currentVersion", std::string> current) {
                  return api::check_signature_update(*client, current);
                });
-  commands.add("check_password_breach", [](shell::App& app, Arg<"passwordValue", std::string> password) {
-    return api::check_password_breach(password, app.tasks().stopping());
-  });
 }
 
 }  // namespace commands

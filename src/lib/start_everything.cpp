@@ -34,6 +34,10 @@ Result<> open_store(shell::App& app) {
 Result<> start_cloud_client(shell::App& app) {
   auto client = api::ApiClient::make(app.tasks().stopping());
   if (!client.ok()) return stop("Failed to init API client", client.error().message);
+  // Without a token that can be read, the person is signed out.
+  const auto token =
+      app.find<db::Database>()->get_sealed_setting("auth_token", local_secret::Purpose::AuthToken);
+  if (token.ok() && *token) (*client)->set_token(**token);
   app.place(std::move(client).value());
   return {};
 }
