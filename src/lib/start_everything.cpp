@@ -1,7 +1,9 @@
 #include "lib/start_everything.h"
 
+#include "api/client.h"
 #include "base/locked.h"
 #include "db/database.h"
+#include "error_report/sender.h"
 #include "login_start.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
@@ -24,6 +26,23 @@ Result<> open_store(shell::App& app) {
   if (!store.ok()) return stop("Failed to init database", store.error().display());
   app.place(std::move(store).value());
   return {};
+}
+
+Result<> start_cloud_client(shell::App& app) {
+  auto client = api::ApiClient::make(app.tasks().stopping());
+  if (!client.ok()) return stop("Failed to init API client", client.error().message);
+  // Without a token that can be read, the person is signed out.
+  const auto token =
+      app.find<db::Database>()->get_sealed_setting("auth_token", local_secret::Purpose::AuthToken);
+  if (token.ok() && *token) (*client)->set_token(**token);
+  app.place(std::move(client).value());
+  return {};
+}
+
+Result<> send_problem_reports(shell::App& app) {
+  return app.tasks().start("problem-sender", [client = app.find<api::ApiClient>()](std::stop_token stop) {
+    error_report::send_waiting(*client, system_clock(), std::move(stop));
+  });
 }
 
 Result<> recall_statistics(shell::App& app) {
@@ -76,8 +95,9 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, recall_statistics, recall_module_switches, recall_gaming_mode,
-                          link_protection_service, open_password_vault, start_at_login}) {
+  for (const auto step :
+       {open_store, start_cloud_client, send_problem_reports, recall_statistics, recall_module_switches,
+        recall_gaming_mode, link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }
   return {};
