@@ -1,6 +1,7 @@
-/** "18,204", grouped as people's system does it. */
+/** "18,204", grouped as people do it in their language. */
 export function showCount(number: number): string {
-  return number.toLocaleString();
+  // Asked for, as a system without a language would write none.
+  return number.toLocaleString(undefined, { useGrouping: true });
 }
 
 /** "1 file", "18,204 files" */

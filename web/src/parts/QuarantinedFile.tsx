@@ -1,15 +1,18 @@
 import type { QuarantineItem } from "../core/records";
 import { showDate } from "../formats/dates";
 import { showSize } from "../formats/numbers";
-import { folderOf, showName } from "../formats/paths";
+import { folderOf, nameOf, showName } from "../formats/paths";
 import { confirmation } from "../stores/confirmation";
 import { quarantine } from "../stores/quarantine";
 import { useStore } from "../stores/store";
 import { FileRecord } from "./FileRecord";
+import { Menu } from "./Menu";
+import { useFolder } from "./useFolder";
 
 /** A file in quarantine. It leaves only after a question. */
 export function QuarantinedFile({ item }: { item: QuarantineItem }) {
   const error = useStore(quarantine, (state) => (state.errorId === item.id ? state.error : null));
+  const folder = useFolder("quarantine", item.id);
   return (
     <FileRecord
       severity={item.severity}
@@ -17,7 +20,7 @@ export function QuarantinedFile({ item }: { item: QuarantineItem }) {
       path={item.original_path}
       threat={item.threat_name}
       place="from"
-      error={error}
+      error={error ?? folder.error}
     >
       <small className="quiet">{showSize(item.size)}</small>
       <button className="button small" onClick={() => restore(item)}>
@@ -26,6 +29,7 @@ export function QuarantinedFile({ item }: { item: QuarantineItem }) {
       <button className="button small" onClick={() => remove(item)}>
         Delete
       </button>
+      <Menu of={nameOf(item.original_path)} choices={[{ label: "Open folder", choose: folder.open }]} />
     </FileRecord>
   );
 }

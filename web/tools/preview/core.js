@@ -28,7 +28,7 @@
     security_score: { protected: 100, partial: 66, threats: 40, "at-risk": 20, attention: 80, disabled: 0 }[
       status
     ],
-    unresolved_threats: status === "threats" ? 3 : 0,
+    unresolved_threats: status === "threats" ? 5 : 0,
     findings: {
       total: 12,
       quarantined: 9,

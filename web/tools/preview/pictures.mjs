@@ -98,10 +98,10 @@ async function ask(method, path, body) {
   return value;
 }
 
-/** Waits for the window to take the splash's place; a picture shows why it doesn't. */
+/** Waits for the window to take the splash's place, and for its page; a picture shows why they don't come. */
 async function drawn(run) {
   for (let tries = 0; tries < 100; tries++) {
-    if (await run("return !document.getElementById('splash')")) return;
+    if (await run("return !document.querySelector('#splash, .late')")) return;
     await sleep(50);
   }
 }
@@ -129,7 +129,11 @@ try {
           if (!url.searchParams.has("start")) await drawn(run);
           // A pretended scan ends with its second answer.
           if (url.searchParams.has("scan")) await sleep(700);
-          if (script) await run(script);
+          if (script) {
+            // The page's own script and first answers come after the window.
+            await sleep(300);
+            await run(script);
+          }
           await sleep(500);
           const picture = await session("GET", "/screenshot");
           writeFileSync(join(folder, `${name}${size}-${theme}.png`), Buffer.from(picture, "base64"));

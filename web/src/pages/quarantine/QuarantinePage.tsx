@@ -59,6 +59,7 @@ function tellHeld(files: number): string {
 /** What asks to be looked at, and how to say that it was. */
 function ToReview({ detections }: { detections: Detection[] }) {
   const refused = useStore(recentDetections, (state) => state.refused);
+  const alerts = detections.some(({ review }) => review === "alert");
   const gone = detections.some(({ review }) => review === "check");
   return (
     <>
@@ -66,9 +67,9 @@ function ToReview({ detections }: { detections: Detection[] }) {
         <div>
           <h1>{counted(detections.length, "alert", "alerts")} to review</h1>
           <p>
-            {gone
-              ? "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere."
-              : "Something behaved like a threat. Mark an alert reviewed when you know what it was."}
+            {alerts && "Something behaved like a threat. Mark an alert reviewed when you know what it was. "}
+            {gone &&
+              "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere."}
           </p>
           <ErrorText>{refused}</ErrorText>
           <div className="actions">

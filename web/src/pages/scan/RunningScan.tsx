@@ -1,4 +1,3 @@
-import type { CSSProperties } from "react";
 import { showDuration } from "../../formats/duration";
 import { showCount } from "../../formats/numbers";
 import { scanName } from "../../formats/scans";
@@ -6,6 +5,7 @@ import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
+import { Ruler } from "../../parts/Ruler";
 import { scan } from "../../stores/scan";
 import { useStore } from "../../stores/store";
 import { FindingRecord } from "./FindingRecord";
@@ -47,13 +47,7 @@ export function RunningScan() {
           </button>
         </div>
         <p className="percent">{percent}%</p>
-        <div
-          className={paused ? "ruler paused" : "ruler"}
-          style={{ "--done": `${percent}%` } as CSSProperties}
-          role="progressbar"
-          aria-valuenow={percent}
-          aria-label={name}
-        />
+        <Ruler percent={percent} paused={paused} name={name} />
         <ErrorText>{state.error}</ErrorText>
       </header>
       <section className="section">

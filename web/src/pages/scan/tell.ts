@@ -14,10 +14,17 @@ export function tellResult(result: ScanResult, stopped: boolean): { title: strin
     ...(age === "just now" ? [] : [`${age}`]),
   ].join(" ");
   const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat", "threats")}` : "";
+  const known = findings.filter(
+    ({ action, verdict }) => action === "quarantined" && verdict === "malicious",
+  ).length;
+  const held =
+    known > 0 && known < findings.length
+      ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
+      : "";
   const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
   if (!stopped && filesScanned === 0 && findings.length === 0)
     return { title: "Nothing was checked", text: "There were no files to scan." };
-  return { title: titleOf(result, stopped), text: `${checked}${found}.${unread}` };
+  return { title: titleOf(result, stopped), text: `${checked}${found}.${held}${unread}` };
 }
 
 function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolean): string {

@@ -2,11 +2,14 @@ import { useEffect, useState } from "react";
 import { invoke } from "../../core/commands";
 import type { Exclusion } from "../../core/records";
 import { counted } from "../../formats/numbers";
+import { nameOf } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
+import { Menu } from "../../parts/Menu";
+import { useFolder } from "../../parts/useFolder";
 import { carriedOver, exclusions } from "../../stores/exclusions";
 import { useStore } from "../../stores/store";
 
@@ -60,11 +63,13 @@ export function Exclusions() {
 }
 
 function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
+  const folder = useFolder("exclusion", id);
   return (
     <div className="setting">
       <div>
         <FilePath>{path}</FilePath>
         <small>{kind === "folder" ? "Folder not scanned" : "File marked safe"}</small>
+        <ErrorText>{folder.error}</ErrorText>
       </div>
       <button
         className="button small"
@@ -73,6 +78,7 @@ function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
       >
         Remove
       </button>
+      <Menu of={nameOf(path)} choices={[{ label: "Open folder", choose: folder.open }]} />
     </div>
   );
 }
@@ -88,7 +94,7 @@ function CarriedOver() {
   }
 
   return (
-    <div className="notice warning">
+    <div className="notice warning long">
       <Icon name="warning" />
       <div>
         <p>

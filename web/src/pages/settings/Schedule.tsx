@@ -10,6 +10,8 @@ import { settings } from "../../stores/settings";
 import { useStore } from "../../stores/store";
 
 const SCANS = { quick: "Quick", full: "Full" };
+/** "Sun" to "Sat", by the number that the core gives them. */
+const DAYS: Record<string, string> = Object.fromEntries(WEEKDAYS.map((day, at) => [at, day.slice(0, 3)]));
 const FREQUENCIES = { daily: "Daily", weekly: "Weekly", monthly: "Monthly" };
 
 /** When a scan runs by itself. */
@@ -60,20 +62,12 @@ function Rhythm({ of: schedule }: { of: ScanScheduleView }) {
         change={(frequency) => scanSchedule.save({ frequency })}
       />
       {schedule.frequency === "weekly" && (
-        <label className="setting">
-          <strong>Day</strong>
-          <select
-            className="field"
-            value={weekday(schedule)}
-            onChange={(event) => scanSchedule.save({ day_of_week: Number(event.target.value) })}
-          >
-            {WEEKDAYS.map((day, number) => (
-              <option key={day} value={number}>
-                {day}
-              </option>
-            ))}
-          </select>
-        </label>
+        <ChoiceSetting
+          name="Day"
+          choices={DAYS}
+          value={String(weekday(schedule))}
+          change={(day) => scanSchedule.save({ day_of_week: Number(day) })}
+        />
       )}
       <label className="setting">
         <strong>Time</strong>
