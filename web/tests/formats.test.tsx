@@ -87,11 +87,8 @@ test("a path gives way in its middle, and hides nothing", () => {
   expect(splitForRoom("/Users/rosa/Downloads")).toEqual(["/Users/rosa", "/Downloads"]);
   expect(splitForRoom("holiday-photos.jpg.exe")).toEqual(["holiday-ph", "otos.jpg.exe"]);
   expect(splitForRoom("a.sh")).toEqual(["", "a.sh"]);
-  expect([folderOf("/a.sh"), folderOf("/tmp/a.sh"), folderOf("C:\\x\\a.exe")]).toEqual([
-    "/",
-    "/tmp",
-    "C:\\x",
-  ]);
+  const folders = ["/a.sh", "/tmp/a.sh", "C:\\x\\a.exe", "Camera"].map(folderOf);
+  expect(folders).toEqual(["/", "/tmp", "C:\\x", ""]);
   expect(showName("photo\u202Egpj.exe\n")).toBe("photo‹U+202E›gpj.exe‹U+000A›");
 });
 

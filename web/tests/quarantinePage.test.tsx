@@ -90,7 +90,7 @@ test("of thousands of files only those near the visible ones are drawn", async (
   const items = Array.from({ length: 10_000 }, (_, at) => item(`file-${at}`));
   await open(QuarantinePage, { get_quarantine_items: items });
   const drawn = screen.getAllByRole("listitem");
-  expect(drawn).toHaveLength(50);
+  expect(drawn).toHaveLength(25);
   expect(drawn[0]!.getAttribute("aria-setsize")).toBe("10000");
   expect(screen.getByText("10,000 files are held here. They cannot run.")).toBeTruthy();
 });

@@ -129,7 +129,7 @@ test("the page tells the last scan of each kind, and when a full scan is due", a
       past("full", 31, { threats_found: 2 }),
     ],
   });
-  expect(screen.getByText("The last scan, 1 day ago, found no threats. A Full Scan is due.")).toBeTruthy();
+  expect(screen.getByText("The last scan, 2 days ago, found no threats. A Full Scan is due.")).toBeTruthy();
   expect(screen.getByText("2 days ago, 5 files in 9s")).toBeTruthy();
   expect(screen.getByText("31 days ago, 5 files in 9s")).toBeTruthy();
   expect(screen.getByText("Never run")).toBeTruthy();

@@ -21,26 +21,21 @@ export interface ToldDetection extends Detection {
 export function tellDetections(history: Detection[]): ToldDetection[] {
   const told = new Set<string>();
   return history.map((detection) => {
-    const { action, path, reviewed, in_console, still_there } = detection;
-    const alert = action === "alerted";
-    const newest = !alert && !told.has(path);
-    if (!alert) told.add(path);
-    const waits = newest && action === "reported" && still_there === true;
-    const outcome =
-      OUTCOMES[action] ??
-      (waits
-        ? "Waits for a decision"
-        : reviewed
-          ? "Reviewed"
-          : in_console
-            ? "Waits in the console"
-            : alert
-              ? "Alert"
-              : newest
-                ? "Gone"
-                : "Reported");
-    return { ...detection, outcome, waits };
+    const alert = detection.action === "alerted";
+    const newest = !alert && !told.has(detection.path);
+    if (!alert) told.add(detection.path);
+    const waits = newest && detection.action === "reported" && detection.still_there === true;
+    return { ...detection, waits, outcome: waits ? "Waits for a decision" : outcomeOf(detection, newest) };
   });
+}
+
+function outcomeOf({ action, reviewed, in_console }: Detection, newest: boolean): string {
+  const settled = OUTCOMES[action];
+  if (settled) return settled;
+  if (reviewed) return "Reviewed";
+  if (in_console) return "Waits in the console";
+  if (action === "alerted") return "Alert";
+  return newest ? "Gone" : "Reported";
 }
 
 const ALERTS: Record<string, string> = {

@@ -6,9 +6,11 @@ export function nameOf(path: string): string {
   return path.split(SEPARATORS).pop() || path;
 }
 
-/** The folder that holds it. */
+/** The folder that holds it; empty for a mere name. */
 export function folderOf(path: string): string {
-  return path.slice(0, path.length - nameOf(path).length - 1) || path.slice(0, 1);
+  const nameAt = path.length - nameOf(path).length;
+  // The first separator is a folder of its own.
+  return path.slice(0, nameAt <= 1 ? nameAt : nameAt - 1);
 }
 
 /** Makes characters visible that would hide or turn what stands beside them: "cod.exe" must not read "exe.doc". */

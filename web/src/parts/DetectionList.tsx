@@ -28,7 +28,7 @@ export function DetectionList({ history }: { history: DetectionHistory }) {
               row={(detection) => (
                 <Link className="row" to={`/threat/${detection.id}`}>
                   <time>{showDateAndTime(detection.detected_at)}</time>
-                  <span className="cut">
+                  <span>
                     {showName(nameOf(detection.path))}, {detection.name}
                   </span>
                   <span>{detection.waits ? <strong>{detection.outcome}</strong> : detection.outcome}</span>

@@ -32,6 +32,7 @@ export function FileRecord({
   error,
   children,
 }: Props) {
+  const folder = folderOf(path);
   return (
     <div className="record">
       <div>
@@ -46,10 +47,8 @@ export function FileRecord({
           <ErrorText>{error}</ErrorText>
         ) : (
           <div className="detail">
-            <span>
-              {threat} {place}
-            </span>
-            <FilePath>{folderOf(path)}</FilePath>
+            <span>{folder ? `${threat} ${place}` : threat}</span>
+            {folder && <FilePath>{folder}</FilePath>}
           </div>
         )}
       </div>

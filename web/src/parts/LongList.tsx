@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from "react";
 
-const PART_SIZE = 50;
+const PART_SIZE = 25;
 /** How far out of sight a part is drawn, so that it is there when it comes into sight. */
 const NEAR = "1200px 0px";
 

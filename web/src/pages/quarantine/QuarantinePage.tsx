@@ -15,7 +15,9 @@ import { useStore } from "../../stores/store";
 const NONE: Detection[] = [];
 
 export default function QuarantinePage() {
-  const { items, changes, loaded } = useStore(quarantine, (state) => state);
+  const { items, changes, loaded, error, errorId } = useStore(quarantine, (state) => state);
+  /** Each file shows what is about itself, and the list why it has never come. */
+  const otherError = loaded && !items.some(({ id }) => id === errorId) ? error : null;
   const detections = useStore(recentDetections, (state) => state.value) ?? NONE;
   const toReview = detections.filter(({ review }) => review);
   useEffect(() => void quarantine.fetch(), []);
@@ -37,7 +39,8 @@ export default function QuarantinePage() {
           <span>{tellHeld(items.length)}</span>
         </header>
       )}
-      {loaded && items.length > 0 ? (
+      <ErrorText>{otherError}</ErrorText>
+      {items.length > 0 ? (
         <LongList items={items} rowHeight={59} row={(item) => <QuarantinedFile item={item} />} />
       ) : (
         <NoFiles />

@@ -53,10 +53,11 @@ function Title() {
 }
 
 function tellLast(scans: ScanHistoryEntry[]): string {
-  const last = scans.find(({ status }) => status !== "checking");
+  const last = lastScan(scans);
   const due = fullScanIsDue(scans) ? " A Full Scan is due." : "";
-  if (!last) return `No scan has run yet.${due}`;
-  const found = last.threats_found > 0 ? counted(last.threats_found, "threat", "threats") : "no threats";
+  if (!last) return `No scan has come to its end yet.${due}`;
+  const none = last.not_checked > 0 ? "no threats in the files it could read" : "no threats";
+  const found = last.threats_found > 0 ? counted(last.threats_found, "threat", "threats") : none;
   return `The last scan, ${showAge(last.started_at)}, found ${found}.${due}`;
 }
 

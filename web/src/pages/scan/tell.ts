@@ -8,11 +8,9 @@ import type { Finding } from "../../stores/scanFindings";
 export function tellResult(result: ScanResult, stopped: boolean): { title: string; text: string } {
   const { findings, filesScanned, notChecked } = result;
   const age = showAge(result.completedAt);
-  const checked = [
-    `The ${scanName(result.scanType)} ${stopped ? "had checked" : "checked"}`,
-    showExtent({ files_scanned: filesScanned, duration: result.duration }),
-    ...(age === "just now" ? [] : [`${age}`]),
-  ].join(" ");
+  const name = age === "just now" ? scanName(result.scanType) : `${scanName(result.scanType)} ${age}`;
+  const extent = showExtent({ files_scanned: filesScanned, duration: result.duration });
+  const checked = `The ${name} ${stopped ? "had checked" : "checked"} ${extent}`;
   const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat", "threats")}` : "";
   const known = findings.filter(
     ({ action, verdict }) => action === "quarantined" && verdict === "malicious",
