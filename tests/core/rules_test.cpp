@@ -98,6 +98,7 @@ TEST(Rules, FindWholeWords) {
        "a"},
       {wide_word, wide("btc"), "a"},
       {wide_word, wide("btcpay xbtc"), "-"},
+      {wide_word, wide("xbtc"), "-"},
       {wide_word, wide("btcpay btc"), "a"},
       {wide_word, "x\x01" + wide("btc") + "y\x01", "a"},
       {wide_word, "x" + wide("btc") + "y", "a"},
