@@ -14,7 +14,7 @@ using engine::or_tell;
 constexpr std::string_view kWriting = "Failed to write restored file";
 
 /// One decision about what is in quarantine at a time, whoever takes it.
-std::mutex deciding;
+std::mutex one_decision;
 
 /// Makes the whole file under a name that nobody looks at, and gives its SHA-256.
 Result<std::string> write_beside(const std::filesystem::path& beside, std::string_view id,
@@ -48,11 +48,13 @@ Result<> put_in_place(const std::filesystem::path& place, std::string_view id,
     const std::string sha256 = TRY(write_beside(beside, id, file, vault));
     trusted = TRY(trust(place, sha256, store));
     TRY(store.mark_threat_restored(id));
-    TRY(or_tell(kWriting, files::rename_new(beside, place)));
-    return or_tell(kWriting, files::flush_folder(place.parent_path()));
+    return or_tell(kWriting, files::rename_new(beside, place));
   };
   const Result<> done = put();
-  if (done.ok()) return done;
+  if (done.ok()) {
+    files::flush_folder(place.parent_path()).ignore();  // the file is flushed, and not every disk can do this
+    return done;
+  }
   vault.forget_restored(place);
   if (trusted) store.remove_exclusion(trusted->id).ignore();
   files::remove(beside).ignore();
@@ -75,7 +77,7 @@ Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault) {
-  const std::lock_guard one_at_a_time(deciding);
+  const std::lock_guard one_at_a_time(one_decision);
   if (!vault.has_file(id)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
@@ -94,7 +96,7 @@ Result<> restore_item(std::string_view id, db::Database& store, engine::Quaranti
 }
 
 Result<> delete_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault) {
-  const std::lock_guard one_at_a_time(deciding);
+  const std::lock_guard one_at_a_time(one_decision);
   if (vault.has_file(id)) TRY(vault.delete_file(id));
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);
   else logging::warn("Quarantine item not found: {}", id);

@@ -194,7 +194,7 @@ TEST_F(Quarantine, WheneverTheProgramDiesTheListIsTrueAtTheNextStart) {
     });
     settle();
     store_ = db::Database::open(data_).value();
-    const bool is_in_place = read(found.file) == read(found.file) && fs::exists(found.file);
+    const bool is_in_place = read(found.file) == "bad " + std::to_string(step);
     ASSERT_EQ(is_in_place, !vault_.has_file(found.threat.id)) << step;
     ASSERT_EQ(is_in_place, store_->is_trusted(found.sha256)) << step;
     ASSERT_EQ(action(found.threat.id), is_in_place ? "restored" : "quarantined") << step;

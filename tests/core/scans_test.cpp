@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "api/client.h"
+#include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/vault.h"

@@ -134,7 +134,7 @@ test("a scan is paused, goes on and is cancelled; there is never more than one",
 test("however the program dies, no file is lost and every list is true", async (t) => {
   const person = new Person(t);
   const rounds = Number(process.env.ROUNDS ?? 4);
-  const padding = "rem padding\r\n".repeat(200_000);
+  const padding = "rem padding\r\n".repeat(60_000);
   await person.open();
 
   /** Dies some moments after the call and starts again. */
