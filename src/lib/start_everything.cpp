@@ -2,17 +2,22 @@
 
 #include "api/client.h"
 #include "base/locked.h"
+#include "base/logging.h"
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
 #include "error_report/sender.h"
+#include "integrity.h"
 #include "login_start.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
 #include "quarantine/quarantine.h"
+#include "schedule/scan_schedule.h"
 #include "state.h"
+#include "threat_database.h"
+#include "version.h"
 
 namespace lib {
 
@@ -115,6 +120,26 @@ Result<> open_password_vault(shell::App& app) {
   return {};
 }
 
+/// The program's files are fingerprinted once for each version. That this fails does not stop the start.
+Result<> fingerprint_own_files(shell::App& app) {
+  constexpr std::string_view kBuiltBy = "integrity_baseline_version";
+  const auto store = app.find<db::Database>();
+  integrity::SelfProtection own(TRY(platform::data_folder(app.context().identifier)));
+  own.monitor_own_install();
+  if (!own.has_baseline() || store->setting_or(kBuiltBy, "") != kVersion) {
+    const Result<> built = own.build_baseline();
+    if (built.ok()) store->set_setting(kBuiltBy, kVersion).ignore();  // then it is built again next time
+    else logging::warn("Integrity baseline not built: {}", built.error().message);
+  }
+  app.place(std::make_shared<Locked<integrity::SelfProtection>>(std::move(own)));
+  return {};
+}
+
+Result<> recall_scan_schedule(shell::App& app) {
+  app.place(std::make_shared<schedule::ScanSchedule>(app.find<db::Database>()));
+  return {};
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -126,7 +151,8 @@ Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
   for (const auto step : {open_store, open_quarantine, start_cloud_client, send_problem_reports,
                           recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
-                          build_scan_engine, link_protection_service, open_password_vault, start_at_login}) {
+                          build_scan_engine, link_protection_service, open_password_vault, fingerprint_own_files,
+                          recall_scan_schedule, threat_database::start, start_at_login}) {
     TRY(step(app));
   }
   return {};
