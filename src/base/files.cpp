@@ -62,6 +62,18 @@ Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece) {
   return filled;
 }
 
+Result<std::size_t> read_piece_at(const OpenFile& file, uint64_t offset, std::span<char> piece) {
+  std::size_t filled = 0;
+  while (filled < piece.size()) {
+    const auto at = static_cast<off_t>(offset + filled);
+    const ssize_t count = ::pread(file.number(), piece.data() + filled, piece.size() - filled, at);
+    if (count < 0 && errno != EINTR) return error::io(errno);
+    if (count == 0) break;
+    if (count > 0) filled += static_cast<std::size_t>(count);
+  }
+  return filled;
+}
+
 Result<> write_all(const OpenFile& file, std::string_view content) {
   while (!content.empty()) {
     const ssize_t written = ::write(file.number(), content.data(), content.size());

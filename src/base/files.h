@@ -71,6 +71,8 @@ Result<OpenFile> create_new(const std::filesystem::path& path);
 
 /// Fills `piece` with what comes next in the file; fewer bytes only at its end, where 0 are read.
 Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece);
+/// The same from `offset`; the file's position neither matters nor changes.
+Result<std::size_t> read_piece_at(const OpenFile& file, uint64_t offset, std::span<char> piece);
 Result<> write_all(const OpenFile& file, std::string_view content);
 /// What was written lasts beyond a power cut once these return; a new, renamed or removed name needs the
 /// second.

@@ -1,9 +1,102 @@
 #include "engine/yara.h"
 
+#include <algorithm>
+#include <iterator>
+
+#include "base/files.h"
+#include "base/logging.h"
+#include "base/text.h"
+#include "engine/built_in_rules.h"
+#include "engine/rule_set.h"
+
 namespace engine {
 
-std::optional<RuleMatch> YaraEngine::scan_file(std::string_view, std::string_view) const {
-  return std::nullopt;
+namespace {
+
+constexpr std::string_view kBuiltInFile = "default_rules.json";
+constexpr std::string_view kRulesVersion = "6";
+
+std::string quoted(const std::filesystem::path& path) { return json::write(path.string()); }
+
+Result<std::string> read_text(const std::filesystem::path& path, uint64_t limit) {
+  std::string content = TRY(files::read(path, limit));
+  if (!text::is_valid_utf8(content)) return error::serialization("the file is not UTF-8 text");
+  return content;
+}
+
+Result<std::vector<YaraRule>> parse_rules(std::string_view text) {
+  return record::read<std::vector<YaraRule>>(text);
+}
+
+/// Whether the rule file is whole and of this version. Changes that somebody made to it are kept.
+bool is_current(const std::filesystem::path& rules, const std::filesystem::path& marker) {
+  const auto version = files::read(marker, 1024);
+  if (!version.ok() || text::trim(*version) != kRulesVersion) return false;
+  const auto text = read_text(rules, YaraEngine::kMostRuleText);
+  return text.ok() && parse_rules(*text).ok();
+}
+
+}  // namespace
+
+YaraEngine::YaraEngine(std::filesystem::path rule_folder) : folder_(std::move(rule_folder)) {
+  std::error_code no_folder;  // then there are no rules, and loading says so
+  std::filesystem::create_directories(folder_, no_folder);
+  ensure_default_rules();
+  reload_rules();
+}
+
+void YaraEngine::ensure_default_rules() const {
+  const auto rules = folder_ / kBuiltInFile;
+  const auto marker = folder_ / ".rules_version";
+  if (is_current(rules, marker)) return;
+  if (const auto written = files::replace(rules, built_in_rules()); !written.ok()) {
+    logging::warn("Failed to write default YARA rules: {}", written.error().message);
+    return;
+  }
+  files::replace(marker, kRulesVersion).ignore();  // without it the next start writes both again
+  logging::info("Default YARA rules written to {}", quoted(rules));
+}
+
+void YaraEngine::reload_rules() {
+  std::vector<YaraRule> rules;
+  uint64_t left = kMostRuleText;
+  std::error_code failure;
+  for (std::filesystem::directory_iterator entry(folder_, failure), end; !failure && entry != end;
+       entry.increment(failure)) {
+    const std::filesystem::path& path = entry->path();
+    if (path.extension() != ".json") continue;
+    const bool is_built_in = path.filename() == kBuiltInFile;  // which other files never push out
+    const auto text = read_text(path, is_built_in ? kMostRuleText : left);
+    if (!text.ok()) {
+      logging::warn("Failed to read rule file {}: {}", quoted(path), text.error().message);
+      continue;
+    }
+    auto loaded = parse_rules(*text);
+    if (!loaded.ok()) {
+      logging::warn("Failed to parse rule file {}: {}", quoted(path), loaded.error().message);
+      continue;
+    }
+    if (!is_built_in) left -= text->size();
+    logging::info("Loaded {} rules from Some({})", loaded->size(), quoted(path.filename()));
+    std::move(loaded->begin(), loaded->end(), std::back_inserter(rules));
+  }
+
+  const std::size_t count = rules.size();
+  std::shared_ptr<const RuleSet> fresh = std::make_shared<RuleSet>(std::move(rules));
+  rules_.lock_anyway()->swap(fresh);
+  logging::info("YARA engine loaded {} rules total", count);
+}
+
+std::shared_ptr<const RuleSet> YaraEngine::rules() const { return *rules_.lock_anyway(); }
+
+std::size_t YaraEngine::rule_count() const { return rules()->size(); }
+
+bool YaraEngine::admits(std::string_view name, uint64_t content_size) const {
+  return rules()->admits(name, content_size);
+}
+
+std::optional<RuleMatch> YaraEngine::scan_file(std::string_view name, std::string_view content) const {
+  return rules()->match(name, content);
 }
 
 }  // namespace engine

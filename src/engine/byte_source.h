@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "base/files.h"
+
+namespace engine {
+
+/// Bytes that a reader of some format wants in small portions from anywhere: an open file's, through a
+/// buffer, or memory's. Neither is owned.
+class ByteSource {
+ public:
+  explicit ByteSource(const OpenFile& file);
+  explicit ByteSource(std::string_view memory) : size_(memory.size()), window_(memory) {}
+  ByteSource(ByteSource&&) = default;
+
+  /// 0 for a file whose size can't be told.
+  uint64_t size() const { return size_; }
+
+  /// Fills the piece with what stands from `offset` on; fewer bytes at the end, or where reading fails.
+  std::size_t read(uint64_t offset, std::span<char> piece);
+
+ private:
+  const OpenFile* file_ = nullptr;
+  uint64_t size_ = 0;
+  /// What is in memory now, and where in the source it begins.
+  std::string_view window_;
+  uint64_t window_at_ = 0;
+  std::vector<char> buffer_;
+};
+
+}  // namespace engine

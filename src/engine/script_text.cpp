@@ -1,0 +1,133 @@
+#include "engine/script_text.h"
+
+#include <algorithm>
+#include <unicode/unistr.h>
+#include <vector>
+
+#include "base/text.h"
+#include "engine/script_comments.h"
+
+namespace engine::script_text {
+
+namespace {
+
+/// In small letters.
+using Words = std::vector<std::string_view>;
+
+/// Whether the script refers to its own file ("%0", "%~f0"). Its folder alone ("%~dp0") does not count.
+bool names_own_file(std::string_view code) {
+  for (std::size_t at = code.find('%'); at != std::string_view::npos; at = code.find('%', at)) {
+    ++at;
+    const bool has_tilde = code.substr(at).starts_with('~');
+    const std::size_t start = at + (has_tilde ? 1 : 0);
+    std::size_t end = start;
+    while (end < code.size() && text::is_ascii_letter(code[end])) ++end;
+    if (end == code.size() || code[end] != '0') continue;
+    const std::string_view letters = code.substr(start, end - start);
+    const bool is_folder =
+        has_tilde && !letters.empty() && letters.find_first_not_of("dps") == std::string_view::npos;
+    if (!is_folder) return true;
+  }
+  return false;
+}
+
+struct Language {
+  Words extensions;
+  std::optional<std::string> (*code)(std::string_view text);
+  /// With any of these a script may run its comments: as a whole word, or anywhere.
+  Words suspect_words;
+  Words suspect_texts;
+  bool (*is_suspect)(std::string_view code) = nullptr;
+};
+
+const std::vector<Language> kLanguages = {
+    {{"bat", "cmd"}, batch_code, {}, {}, names_own_file},
+    {{"ps1", "psm1", "psd1"},
+     powershell_code,
+     {"iex"},
+     {"invoke-expression", "scriptblock", "invokescript", "newscriptblock", "$myinvocation",
+      "$pscommandpath"}},
+    {{"vbs"}, vbscript_code, {"execute", "executeglobal", "eval"}, {"scriptfullname"}},
+    {{"js"}, javascript_code, {"eval"}, {"new function", "scriptfullname", "__filename"}},
+};
+
+const Language* language_of(std::string_view extension) {
+  const std::string lowered = text::ascii_lower(extension);
+  for (const Language& language : kLanguages) {
+    const Words& known = language.extensions;
+    if (std::find(known.begin(), known.end(), lowered) != known.end()) return &language;
+  }
+  return nullptr;
+}
+
+enum class Order { LowByteFirst, HighByteFirst };
+
+/// A last odd byte is left out.
+std::string from_utf16(std::string_view bytes, Order order) {
+  std::u16string units(bytes.size() / 2, u'\0');
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    const auto first = static_cast<unsigned char>(bytes[2 * i]);
+    const auto second = static_cast<unsigned char>(bytes[2 * i + 1]);
+    units[i] =
+        static_cast<char16_t>(order == Order::LowByteFirst ? first | second << 8 : first << 8 | second);
+  }
+  std::string text;
+  text.reserve(units.size());
+  icu::UnicodeString(false, units.data(), static_cast<int32_t>(units.size())).toUTF8String(text);
+  return text;
+}
+
+/// Whether nearly every second byte at the beginning is zero, as in western text in UTF-16.
+bool looks_like_utf16(std::string_view content) {
+  if (content.size() < 4) return false;
+  const std::size_t looked_at = std::min<std::size_t>(content.size(), 512);
+  std::size_t zeros = 0;
+  for (std::size_t i = 1; i < looked_at; i += 2) zeros += content[i] == '\0' ? 1 : 0;
+  return zeros * 10 >= looked_at / 2 * 9;
+}
+
+/// As valid UTF-8; nothing for what is no text. `changed` keeps the text when it isn't a part of the content.
+std::optional<std::string_view> decode(std::string_view content, std::string& changed) {
+  if (content.starts_with("\xFF\xFE")) return changed = from_utf16(content.substr(2), Order::LowByteFirst);
+  if (content.starts_with("\xFE\xFF")) return changed = from_utf16(content.substr(2), Order::HighByteFirst);
+  if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
+  if (looks_like_utf16(content)) return changed = from_utf16(content, Order::LowByteFirst);
+  if (content.find('\0') != std::string_view::npos) return std::nullopt;
+  if (text::is_valid_utf8(content)) return content;
+  return changed = text::valid_utf8(content);
+}
+
+bool has_word(std::string_view text, std::string_view word) {
+  const auto is_in_word = [](char c) {
+    return text::is_ascii_letter_or_digit(c) || c == '$' || c == '-' || c == '_';
+  };
+  for (std::size_t at = text.find(word); at != std::string_view::npos; at = text.find(word, at + 1)) {
+    const std::size_t end = at + word.size();
+    if ((at == 0 || !is_in_word(text[at - 1])) && (end == text.size() || !is_in_word(text[end]))) return true;
+  }
+  return false;
+}
+
+bool may_run_comments(const Language& language, std::string_view code) {
+  const std::string lowered = text::ascii_lower(code);
+  const auto holds_word = [&](std::string_view word) { return has_word(lowered, word); };
+  const auto holds_text = [&](std::string_view text) { return lowered.find(text) != std::string::npos; };
+  return std::any_of(language.suspect_words.begin(), language.suspect_words.end(), holds_word) ||
+         std::any_of(language.suspect_texts.begin(), language.suspect_texts.end(), holds_text) ||
+         (language.is_suspect != nullptr && language.is_suspect(lowered));
+}
+
+}  // namespace
+
+std::optional<std::string> code_only(std::string_view extension, std::string_view content) {
+  const Language* language = language_of(extension);
+  if (language == nullptr) return std::nullopt;
+  std::string changed;
+  const std::optional<std::string_view> text = decode(content, changed);
+  if (!text) return std::nullopt;
+  std::optional<std::string> code = language->code(*text);
+  if (!code || may_run_comments(*language, *code)) return std::nullopt;
+  return code;
+}
+
+}  // namespace engine::script_text

@@ -1,0 +1,111 @@
+#include "engine/script_text.h"
+
+#include <gtest/gtest.h>
+#include <vector>
+
+namespace {
+
+using engine::script_text::code_only;
+
+const std::optional<std::string> kNothing;
+
+struct Case {
+  std::string script;
+  std::optional<std::string> code;
+};
+
+void expect_code(std::string_view extension, const std::vector<Case>& cases) {
+  for (const auto& [script, code] : cases) EXPECT_EQ(code_only(extension, script), code) << "from " << script;
+}
+
+TEST(ScriptText, Batch) {
+  expect_code("CMD", {
+                         {"", ""},
+                         {"@rem a\r\n :: ü\nREM\necho\n", "      \r\n     \n   \necho\n"},
+                         {"remark\nrem.\nrem\tx", "remark\nrem.\n     "},
+                         {"rem a^\nrem b\nrem c", "      \nrem b\n     "},
+                         {"cd %~dp0 & echo %a", "cd %~dp0 & echo %a"},
+                         {"more %0", kNothing},
+                         {"more %~f0", kNothing},
+                         {"more %~nx0", kNothing},
+                         {"more %dp0", kNothing},
+                         {"rem %0", "      "},
+                         {std::string("rem\0", 4), kNothing},
+                     });
+}
+
+TEST(ScriptText, VbScript) {
+  expect_code("vbs", {
+                         {"a = \"it's\" ' a 'comment'\r\nb", "a = \"it's\"              \r\nb"},
+                         {" Rem x\nremark\nrem", "      \nremark\n   "},
+                         {"a = b + _\nrem + c", "a = b + _\nrem + c"},
+                         {"a ' b _\nrem c", "a      \n     "},
+                         {"x = execution", "x = execution"},
+                         {"Execute x", kNothing},
+                         {"' Execute x", "           "},
+                     });
+}
+
+TEST(ScriptText, PowerShell) {
+  expect_code("ps1", {
+                         {"a#b #c\nd;#e", "a#b   \nd;  "},
+                         {"<# a\nb #> c <#> #>", "    \n     c       "},
+                         {"c <#> d", kNothing},
+                         {"'it''s # a' # b", "'it''s # a'    "},
+                         {"\"a`\" # $(b # c\n) # d\" # e", "\"a`\" # $(b    \n) # d\"    "},
+                         {"\"a $((1) # b\n)\"", "\"a $((1)    \n)\""},
+                         {"@'\n# it's\n'@ # a", "@'\n# it's\n'@    "},
+                         {"@\"  \n \"@ \"\n\"@ # a", "@\"  \n \"@ \"\n\"@    "},
+                         {"@' # a'#b", "@' # a'#b"},
+                         {"\u2018 # a\u2019 # b", "\u2018 # a\u2019    "},
+                         {"a`\u2018\u00A0# \u00FC", "a`\u2018\u00A0   "},
+                         {") # a", ")    "},
+                         {"\"a", kNothing},
+                         {"\"$(a", kNothing},
+                         {"@'\na", kNothing},
+                         {"a | IEX", kNothing},
+                         {"a | my-iex # iex", "a | my-iex      "},
+                         {"$MyInvocation.Line", kNothing},
+                     });
+}
+
+TEST(ScriptText, JavaScript) {
+  expect_code("js", {
+                        {"a // b\nc /* d\ne */ f", "a     \nc     \n     f"},
+                        {"'// a' + \"/* \\\" b\" // c", "'// a' + \"/* \\\" b\"     "},
+                        {"a / b / c // d", "a / b / c     "},
+                        {"return /[/'*]\\/'/ // a", "return /[/'*]\\/'/     "},
+                        {"(/'/) / 2 // a", "(/'/) / 2     "},
+                        {"a++ / 2 // '", "a++ / 2     "},
+                        {"x = {} / 2 // '", "x = {} / 2     "},
+                        {"/'/", "/'/"},
+                        {"`// a ${b /* c */ + {}} // d` // e", "`// a ${b         + {}} // d`     "},
+                        {"`\\`` / 2 // '", "`\\`` / 2     "},
+                        {"'a\n'", kNothing},
+                        {"'a\\\n' // b", "'a\\\n'     "},
+                        {"= /a", kNothing},
+                        {"/* a", kNothing},
+                        {"`a", kNothing},
+                        {"`${a", kNothing},
+                        {"'\\", kNothing},
+                        {"`\\", kNothing},
+                        {"eval(a)", kNothing},
+                        {"$eval(a) // eval", "$eval(a)        "},
+                        {"new Function(a)", kNothing},
+                    });
+}
+
+TEST(ScriptText, ReadsEveryEncodingOfScripts) {
+  using namespace std::string_literals;
+  expect_code("bat", {
+                         {"\xEF\xBB\xBFrem a", "     "},
+                         {"\xFF\xFEr\0e\0m\0\n\0\x42\x01\0"s, "   \n\u0142"},
+                         {"\xFE\xFF\0r\0e\0m\0\n\xD8\0"s, "   \n\uFFFD"},
+                         {"r\0e\0m\0\n\0a\0"s, "   \na"},
+                         {"rem \xFF\na\xFF", "     \na\uFFFD"},
+                     });
+  for (const std::string_view other : {"", "sh", "hta", "txt"})
+    EXPECT_EQ(code_only(other, "rem a"), kNothing);
+}
+
+}  // namespace
