@@ -2,6 +2,8 @@
 
 #include "commands/activity.h"
 #include "commands/application_information.h"
+#include "commands/cloud.h"
+#include "commands/engine.h"
 #include "commands/firewall.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
@@ -19,6 +21,8 @@ shell::Commands built_commands() {
   shell::Commands commands;
   add_activity_commands(commands);
   add_application_information_commands(commands);
+  add_cloud_commands(commands);
+  add_engine_commands(commands);
   add_firewall_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);

@@ -1,5 +1,6 @@
 #include "commands/passwords.h"
 
+#include "api/password_breach.h"
 #include "base/ids.h"
 #include "base/locked.h"
 #include "base/text.h"
@@ -7,6 +8,7 @@
 #include "password_vault/generator.h"
 #include "password_vault/strength.h"
 #include "password_vault/vault.h"
+#include "shell/app.h"
 
 namespace commands {
 
@@ -77,6 +79,9 @@ void add_password_commands(shell::Commands& commands) {
             *length,
             {.uppercase = *uppercase, .lowercase = *lowercase, .digits = *digits, .symbols = *symbols});
       });
+  commands.add("check_password_breach", [](shell::App& app, Arg<"passwordValue", std::string> password) {
+    return api::check_password_breach(*password, app.tasks().stopping());
+  });
 }
 
 }  // namespace commands

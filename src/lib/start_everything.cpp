@@ -1,7 +1,12 @@
 #include "lib/start_everything.h"
 
+#include "api/client.h"
 #include "base/locked.h"
 #include "db/database.h"
+#include "engine/ai.h"
+#include "engine/cache.h"
+#include "engine/yara.h"
+#include "error_report/sender.h"
 #include "login_start.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
@@ -26,6 +31,23 @@ Result<> open_store(shell::App& app) {
   return {};
 }
 
+Result<> start_cloud_client(shell::App& app) {
+  auto client = api::ApiClient::make(app.tasks().stopping());
+  if (!client.ok()) return stop("Failed to init API client", client.error().message);
+  // Without a token that can be read, the person is signed out.
+  const auto token =
+      app.find<db::Database>()->get_sealed_setting("auth_token", local_secret::Purpose::AuthToken);
+  if (token.ok() && *token) (*client)->set_token(**token);
+  app.place(std::move(client).value());
+  return {};
+}
+
+Result<> send_problem_reports(shell::App& app) {
+  return app.tasks().start("problem-sender", [client = app.find<api::ApiClient>()](std::stop_token stop) {
+    error_report::send_waiting(*client, system_clock(), std::move(stop));
+  });
+}
+
 Result<> recall_statistics(shell::App& app) {
   const auto stats = app.find<db::Database>()->get_app_stats();
   auto held = app.find<state::AppState>()->stats.lock();
@@ -48,6 +70,23 @@ Result<> recall_module_switches(shell::App& app) {
 Result<> recall_gaming_mode(shell::App& app) {
   const std::string stored = app.find<db::Database>()->setting_or("gaming_mode", "");
   app.find<state::AppState>()->gaming_mode = stored == "true";
+  return {};
+}
+
+Result<> open_file_hash_cache(shell::App& app) {
+  const auto store = app.find<db::Database>();
+  auto cache = engine::FileHashCache::open(*store);
+  if (!cache.ok()) return stop("Failed to init file hash cache", cache.error().display());
+  engine::keep_pruned(app.tasks(), *cache, store);
+  app.place(std::move(cache).value());
+  return {};
+}
+
+/// Neither rules nor a model that can't be read stop the start.
+Result<> build_scan_engine(shell::App& app) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  app.place(std::make_shared<engine::YaraEngine>(folder / "yara_rules"));
+  app.place(std::make_shared<engine::AiEngine>(folder / "models"));
   return {};
 }
 
@@ -76,7 +115,8 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, recall_statistics, recall_module_switches, recall_gaming_mode,
+  for (const auto step : {open_store, start_cloud_client, send_problem_reports, recall_statistics,
+                          recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
                           link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }

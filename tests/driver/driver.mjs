@@ -31,10 +31,10 @@ export class Driver {
   /** Every line it wrote, oldest first. */
   lines = [];
 
-  /** The session is a PrivateKeyring's, for tests that need a keychain. */
-  constructor(home, session = noSession) {
+  /** `more` environment may lead to a PrivateKeyring and to a CloudService. */
+  constructor(home, more = {}) {
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
-    const env = { ...environment, HOME: home, ...session };
+    const env = { ...environment, HOME: home, ...noSession, ...more };
     this.#process = spawn(join(build, "bin/quelvane-driver"), { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {

@@ -1,0 +1,274 @@
+#include "api/http.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <curl/curl.h>
+#include <openssl/ssl.h>
+
+#include "base/panic.h"
+#include "base/text.h"
+
+namespace api::http {
+
+namespace {
+
+constexpr std::size_t kMostIdleLines = 8;
+constexpr std::size_t kLargestHeaders = 256 * 1024;
+constexpr long kMostRedirects = 5;
+
+struct FreeUrl {
+  void operator()(CURLU* url) const { curl_url_cleanup(url); }
+};
+struct FreeEasy {
+  void operator()(CURL* easy) const { curl_easy_cleanup(easy); }
+};
+struct FreeList {
+  void operator()(curl_slist* list) const { curl_slist_free_all(list); }
+};
+using HeaderList = std::unique_ptr<curl_slist, FreeList>;
+
+/// For what fails only when memory is out.
+template <class T>
+T* require(T* made) {
+  if (made == nullptr) panic("No HTTP request can be made on this computer");
+  return made;
+}
+
+std::string part(CURLU* url, CURLUPart which) {
+  char* text = nullptr;
+  if (curl_url_get(url, which, &text, 0) != CURLUE_OK) return "";
+  const std::string copy = text;
+  curl_free(text);
+  return copy;
+}
+
+enum class Way { Refused, ThisComputer, Secure };
+
+/// The address is taken apart by the library that will also connect to it, so both mean the same host.
+Way way_to(const std::string& address) {
+  const std::unique_ptr<CURLU, FreeUrl> url(require(curl_url()));
+  if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0) != CURLUE_OK) return Way::Refused;
+  const std::string scheme = part(url.get(), CURLUPART_SCHEME);
+  const std::string host = text::ascii_lower(part(url.get(), CURLUPART_HOST));
+  if (host == "127.0.0.1" || host == "[::1]" || host == "localhost") {
+    return scheme == "http" || scheme == "https" ? Way::ThisComputer : Way::Refused;
+  }
+  return scheme == "https" ? Way::Secure : Way::Refused;
+}
+
+/// What has come so far.
+struct Arriving {
+  Answer answer;
+  std::string body;
+  uint64_t largest_body;
+  std::size_t headers_size = 0;
+  bool headers_complete = false;
+  bool too_large = false;
+};
+
+std::size_t take_header(const char* data, std::size_t, std::size_t size, void* target) {
+  Arriving& arriving = *static_cast<Arriving*>(target);
+  arriving.headers_size += size;
+  if (arriving.headers_size > kLargestHeaders) return 0;
+  const std::string_view line = text::trim({data, size});
+  if (line.starts_with("HTTP/")) {
+    // A further answer, after "100 Continue" or a redirect.
+    arriving.answer.headers.clear();
+    arriving.headers_complete = false;
+  } else if (line.empty()) {
+    arriving.headers_complete = true;
+  } else if (const std::size_t colon = line.find(':'); colon != std::string_view::npos) {
+    arriving.answer.headers.emplace_back(line.substr(0, colon), text::trim(line.substr(colon + 1)));
+  }
+  return size;
+}
+
+std::size_t take_body(const char* data, std::size_t, std::size_t size, void* target) {
+  Arriving& arriving = *static_cast<Arriving*>(target);
+  arriving.too_large = arriving.body.size() + size > arriving.largest_body;
+  if (arriving.too_large) return 0;
+  arriving.body.append(data, size);
+  return size;
+}
+
+/// The library's own list of authorities is left out, so that the system's settings hold alone.
+CURLcode trust_what_the_system_trusts(CURL*, void* context, void*) {
+  return SSL_CTX_set_default_verify_paths(static_cast<SSL_CTX*>(context)) == 1 ? CURLE_OK
+                                                                               : CURLE_SSL_CACERT_BADFILE;
+}
+
+bool holds_control_character(std::string_view text) {
+  return std::any_of(text.begin(), text.end(),
+                     [](char c) { return (c >= 0 && c < ' ' && c != '\t') || c == 127; });
+}
+
+HeaderList header_list(const Request& request) {
+  HeaderList list;
+  const auto add = [&](const std::string& line) {
+    curl_slist* longer = require(curl_slist_append(list.get(), line.c_str()));
+    list.release();
+    list.reset(longer);
+  };
+  add("Expect:");  // a large body goes out without asking first
+  for (const auto& [name, value] : request.headers) add(name + ": " + value);
+  return list;
+}
+
+void set_request(CURL* easy, const Request& request, Way way) {
+  curl_easy_setopt(easy, CURLOPT_URL, request.url.c_str());
+  if (request.body) {
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body->size()));
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body->data());
+  }
+  if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
+                   std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
+  curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
+  curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
+  // Whatever proxy the environment names: what is meant for this computer stays on it.
+  if (way == Way::ThisComputer) curl_easy_setopt(easy, CURLOPT_PROXY, "");
+}
+
+void set_what_always_holds(CURL* easy) {
+  curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
+  curl_easy_setopt(easy, CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2));
+  curl_easy_setopt(easy, CURLOPT_CAINFO, nullptr);
+  curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);
+  curl_easy_setopt(easy, CURLOPT_SSL_CTX_FUNCTION, trust_what_the_system_trusts);
+  curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "https");
+  curl_easy_setopt(easy, CURLOPT_MAXREDIRS, kMostRedirects);
+  curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+  // Otherwise a name server that is silent would hold up a request whose time is over.
+  curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
+}
+
+/// Runs the one request of this line to its end; nothing when it was stopped before.
+std::optional<CURLcode> carry_out(CURLM* line, const std::stop_token& first, const std::stop_token& second) {
+  const auto wake = [line] { curl_multi_wakeup(line); };
+  const std::stop_callback wake_by_first(first, wake);
+  const std::stop_callback wake_by_second(second, wake);
+  constexpr int kLongestSleep = 1000;  // milliseconds
+  for (int running = 1;;) {
+    if (first.stop_requested() || second.stop_requested()) return std::nullopt;
+    if (curl_multi_perform(line, &running) != CURLM_OK) return CURLE_FAILED_INIT;
+    if (running == 0) break;
+    curl_multi_poll(line, nullptr, 0, kLongestSleep, nullptr);
+  }
+  int left = 0;
+  const CURLMsg* message = curl_multi_info_read(line, &left);
+  return message != nullptr ? message->data.result : CURLE_FAILED_INIT;
+}
+
+Failure::Kind kind_of(CURLcode code) {
+  if (code == CURLE_PEER_FAILED_VERIFICATION) return Failure::Kind::CertificateRefused;
+  if (code == CURLE_OPERATION_TIMEDOUT) return Failure::Kind::TimedOut;
+  return Failure::Kind::Unreached;
+}
+
+}  // namespace
+
+Request& Request::with_bearer(const std::optional<std::string>& token) {
+  if (token) headers.emplace_back("Authorization", "Bearer " + *token);
+  return *this;
+}
+
+std::optional<std::string_view> Answer::header(std::string_view name) const {
+  for (const auto& [known, value] : headers) {
+    if (text::same_ignoring_case(known, name)) return value;
+  }
+  return std::nullopt;
+}
+
+bool is_safe_address(const std::string& url) { return way_to(url) != Way::Refused; }
+
+std::string configured_address(const char* variable, std::string_view otherwise) {
+  const char* set = std::getenv(variable);
+  std::string_view url = set != nullptr && text::is_valid_utf8(set) ? text::trim(set) : "";
+  while (url.ends_with('/')) url.remove_suffix(1);
+  return std::string(url.empty() ? otherwise : url);
+}
+
+std::string query_value(const std::string& text) {
+  char* escaped = require(curl_easy_escape(nullptr, text.data(), static_cast<int>(text.size())));
+  std::string value = escaped;
+  curl_free(escaped);
+  return value;
+}
+
+Client::Client(std::string user_agent, std::stop_token stop)
+    : user_agent_(std::move(user_agent)), stop_(std::move(stop)) {
+  static const CURLcode prepared = curl_global_init(CURL_GLOBAL_DEFAULT);
+  if (prepared != CURLE_OK) panic("HTTP does not work on this computer: {}", curl_easy_strerror(prepared));
+}
+
+Client::~Client() = default;
+
+void Client::CloseLine::operator()(void* line) const { curl_multi_cleanup(line); }
+
+Client::Line Client::take_line() const {
+  const auto idle = idle_.lock_anyway();
+  if (idle->empty()) return Line(require(curl_multi_init()));
+  // The one used last: its connections are the likeliest to be open still.
+  Line line = std::move(idle->back());
+  idle->pop_back();
+  return line;
+}
+
+void Client::give_back(Line line) const {
+  const auto idle = idle_.lock_anyway();
+  if (idle->size() < kMostIdleLines) idle->push_back(std::move(line));
+}
+
+Outcome Client::send(const Request& request) const {
+  const Way way = way_to(request.url);
+  if (way == Way::Refused) return Failure{.reason = "the address is not https"};
+  for (const auto& [name, value] : request.headers) {
+    // It would end the header, and what follows would count as one of its own.
+    if (holds_control_character(name) || holds_control_character(value)) {
+      return Failure{.reason = "the header " + name + " holds a control character"};
+    }
+  }
+
+  Arriving arriving{.largest_body = request.largest_answer};
+  char reason[CURL_ERROR_SIZE] = "";
+  const HeaderList headers = header_list(request);
+  Line line = take_line();
+  const std::unique_ptr<CURL, FreeEasy> easy(require(curl_easy_init()));
+  set_what_always_holds(easy.get());
+  set_request(easy.get(), request, way);
+  curl_easy_setopt(easy.get(), CURLOPT_USERAGENT, user_agent_.c_str());
+  curl_easy_setopt(easy.get(), CURLOPT_HTTPHEADER, headers.get());
+  curl_easy_setopt(easy.get(), CURLOPT_ERRORBUFFER, reason);
+  curl_easy_setopt(easy.get(), CURLOPT_HEADERFUNCTION, take_header);
+  curl_easy_setopt(easy.get(), CURLOPT_HEADERDATA, &arriving);
+  curl_easy_setopt(easy.get(), CURLOPT_WRITEFUNCTION, take_body);
+  curl_easy_setopt(easy.get(), CURLOPT_WRITEDATA, &arriving);
+
+  curl_multi_add_handle(line.get(), easy.get());
+  const std::optional<CURLcode> code = carry_out(line.get(), stop_, request.stop);
+  curl_multi_remove_handle(line.get(), easy.get());
+  give_back(std::move(line));
+  if (!code) return Failure{Failure::Kind::Stopped, "the request was stopped"};
+
+  long status = 0;
+  curl_easy_getinfo(easy.get(), CURLINFO_RESPONSE_CODE, &status);
+  arriving.answer.status = static_cast<int>(status);
+  if (*code == CURLE_OK) {
+    arriving.answer.body = std::move(arriving.body);
+    return std::move(arriving.answer);
+  }
+  const std::string why = reason[0] != '\0' ? reason : curl_easy_strerror(*code);
+  const bool is_too_large = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED;
+  // A redirect that leads nowhere is no answer.
+  const bool has_answered = (arriving.headers_complete || is_too_large) && status >= 200 &&
+                            !(request.follow_redirects && status / 100 == 3);
+  if (!has_answered) return Failure{kind_of(*code), why};
+  arriving.answer.body = is_too_large
+                             ? AppError{error::Kind::Io, "the answer is too large", EFBIG}
+                             : AppError{error::Kind::Io, "the answer did not come whole: " + why, EIO};
+  return std::move(arriving.answer);
+}
+
+}  // namespace api::http

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "base/locked.h"
+#include "base/record.h"
+
+/// How the program speaks HTTP, whomever it asks. Certificates are always checked, by the system's own list
+/// of authorities. Plain http reaches this computer alone; elsewhere everybody on the way could read it.
+namespace api::http {
+
+using Header = std::pair<std::string, std::string>;
+
+struct Request {
+  std::string method = "GET";
+  std::string url;
+  std::vector<Header> headers = {};
+  std::optional<std::string> body = {};
+  /// For the whole exchange, from looking up the name to the last byte of the answer.
+  std::chrono::milliseconds longest = std::chrono::seconds(30);
+  /// In bytes of the body. Reading ends there.
+  uint64_t largest_answer = 16 * 1024 * 1024;
+  /// Only to https, and never with a bearer token to another host.
+  bool follow_redirects = false;
+  /// Ends the request at once, beside the client's own stop token.
+  std::stop_token stop = {};
+
+  /// Without a token the request goes out without authorization.
+  Request& with_bearer(const std::optional<std::string>& token);
+};
+
+struct Answer {
+  int status = 0;
+  std::vector<Header> headers;
+  /// An Io error when it did not come whole: EFBIG for more than the request allows, otherwise EIO.
+  Result<std::string> body = std::string();
+
+  bool is_success() const { return status >= 200 && status <= 299; }
+  /// The first of this name, in whatever letter case.
+  std::optional<std::string_view> header(std::string_view name) const;
+  /// The body as a record; why it can't be read or is none otherwise.
+  template <class T>
+  Result<T> read() const {
+    return record::read<T>(TRY(body));
+  }
+};
+
+/// Why there is no answer, not even a status.
+struct Failure {
+  enum class Kind { CertificateRefused, TimedOut, Stopped, Unreached };
+  Kind kind = Kind::Unreached;
+  /// For logs and technical messages.
+  std::string reason;
+};
+
+using Outcome = std::variant<Answer, Failure>;
+
+/// Whether a request may go to this address: https, or http to this computer itself.
+bool is_safe_address(const std::string& url);
+/// A service's address without a slash at its end: what the environment says, or else the release's own.
+std::string configured_address(const char* variable, std::string_view otherwise);
+/// The text as a value in an address, behind "?name=".
+std::string query_value(const std::string& text);
+
+/// Any thread may send, and many at once. Connections stay open for the requests that follow.
+class Client {
+ public:
+  /// `stop` ends every request of this client at once.
+  Client(std::string user_agent, std::stop_token stop);
+  ~Client();
+
+  /// Waits for the answer, so never on the main thread.
+  [[nodiscard]] Outcome send(const Request& request) const;
+
+ private:
+  /// Keeps the connections of the requests that went through it, one at a time.
+  struct CloseLine {
+    void operator()(void* line) const;
+  };
+  using Line = std::unique_ptr<void, CloseLine>;
+
+  Line take_line() const;
+  void give_back(Line line) const;
+
+  std::string user_agent_;
+  std::stop_token stop_;
+  mutable Locked<std::vector<Line>> idle_;
+};
+
+}  // namespace api::http

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "api/http.h"
+
+/// What people read when a service fails: one plain sentence. The technical reason goes to the log. A failure
+/// worth reporting carries a code that stands in both; one that passes by itself, such as no network, does
+/// not.
+namespace api::plain {
+
+inline constexpr std::string_view kNotAsExpected =
+    "Quelvane's server did not answer as expected. Try again in a few minutes.";
+inline constexpr std::string_view kUnreached =
+    "Could not reach Quelvane. Check your internet connection and try again.";
+inline constexpr std::string_view kNotTrusted =
+    "Could not reach Quelvane securely: this computer does not trust the certificate on the connection. If "
+    "your antivirus or your network inspects secure connections, let Quelvane through, or try another "
+    "network.";
+
+/// A new code, such as "QV-1A2B3C".
+std::string reference();
+
+/// Logs the detail under a new code, and returns the message with it. The context is a short word for the
+/// log, such as "update check".
+std::string with_reference(std::string_view message, std::string_view context, std::string_view detail);
+
+/// The message for a request without an answer; with a code only when the certificate was refused.
+std::string unreachable_quietly(std::string_view context, const http::Failure& failure);
+/// The message for a status that the caller has no use for; without a code when it only says that the service
+/// has trouble (500 to 599).
+std::string not_as_expected(std::string_view context, int status);
+
+/// "503 Service Unavailable", or "599 <unknown status code>".
+std::string status_text(int status);
+
+/// The errors of calls that no person makes: they tell the technical reason.
+AppError network_error(const http::Failure& failure);
+/// Tells the beginning of what the service wrote, without the secrets that it may repeat.
+AppError unexpected_status(std::string_view what_failed, const http::Answer& answer);
+template <class T>
+Result<T> parsed(const http::Answer& answer) {
+  auto read = answer.read<T>();
+  return read.ok() ? std::move(read) : error::config("Parse error: " + read.error().message);
+}
+
+}  // namespace api::plain

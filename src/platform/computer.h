@@ -1,0 +1,14 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace platform {
+
+/// What the system says of itself; nothing where it doesn't.
+std::optional<std::string> host_name();
+/// With its version, such as "Debian GNU/Linux 12 (bookworm)".
+std::optional<std::string> system_name();
+std::optional<std::string> kernel_version();
+
+}  // namespace platform

@@ -1,0 +1,126 @@
+#include "api/http.h"
+
+#include <gmock/gmock.h>
+
+#include "small_server.h"
+
+namespace api::http {
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::Each;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+Failure::Kind failure_of(const Outcome& outcome) { return std::get<Failure>(outcome).kind; }
+
+/// A client that the tests can stop.
+struct Http : testing::Test {
+  std::stop_source stop;
+  Client client{"Test/1", stop.get_token()};
+};
+
+TEST_F(Http, SendsWhatIsAskedAndKeepsTheConnection) {
+  SmallServer server([](const std::string&) { return SmallServer::ok("[1]", "201 Created"); });
+  for (int i = 0; i < 3; ++i) {
+    const Outcome outcome = client.send(
+        Request{.method = "POST", .url = server.url("/path?a=b"), .body = "{}"}.with_bearer("secret"));
+    const Answer& answer = std::get<Answer>(outcome);
+    EXPECT_EQ(answer.status, 201);
+    EXPECT_EQ(*answer.read<std::vector<int>>(), std::vector{1});
+    EXPECT_EQ(answer.header("content-length"), "3");
+  }
+  EXPECT_EQ(server.connections(), 1);
+  const std::string request = server.requests().front();
+  EXPECT_TRUE(request.starts_with("POST /path?a=b HTTP/1.1\r\n"));
+  EXPECT_TRUE(request.ends_with("\r\n\r\n{}"));
+  EXPECT_THAT(request, HasSubstr("User-Agent: Test/1\r\n"));
+  EXPECT_THAT(request, HasSubstr("Accept: */*\r\n"));
+  EXPECT_THAT(request, HasSubstr("Authorization: Bearer secret\r\n"));
+}
+
+TEST_F(Http, ASilentServiceEndsWithTheTimeOrTheStop) {
+  SmallServer server([](const std::string&) { return ""; });
+  EXPECT_EQ(failure_of(client.send({.url = server.url(), .longest = 50ms})), Failure::Kind::TimedOut);
+
+  std::stop_source mine;
+  for (std::stop_source* source : {&mine, &stop}) {
+    const auto start = std::chrono::steady_clock::now();
+    const std::jthread stopper([&] {
+      while (server.requests().size() < (source == &mine ? 2 : 3)) std::this_thread::yield();
+      source->request_stop();
+    });
+    EXPECT_EQ(failure_of(client.send({.url = server.url(), .stop = mine.get_token()})),
+              Failure::Kind::Stopped);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+    mine = {};
+  }
+}
+
+TEST_F(Http, AnEndlessAnswerEndsAtItsLimit) {
+  // No length, and the connection stays open: it would never end by itself.
+  const std::string body(1'000'000, 'x');
+  SmallServer server([&](const std::string&) { return "HTTP/1.1 200 OK\r\n\r\n" + body; });
+  const Outcome outcome = client.send({.url = server.url(), .largest_answer = 1000});
+  EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EFBIG);
+
+  SmallServer announcing([&](const std::string&) { return SmallServer::ok(body); });
+  for (const uint64_t limit : {body.size() - 1, body.size()}) {
+    const Outcome announced = client.send({.url = announcing.url(), .largest_answer = limit});
+    EXPECT_EQ(std::get<Answer>(announced).body.ok(), limit == body.size());
+  }
+
+  SmallServer chatty([&](const std::string&) { return "HTTP/1.1 200 OK\r\nA: " + body; });
+  EXPECT_EQ(failure_of(client.send({.url = chatty.url()})), Failure::Kind::Unreached);
+}
+
+TEST_F(Http, AnAnswerThatIsCutKeepsItsStatus) {
+  SmallServer server([](const std::string&) { return "HTTP/1.1 500 Oh\r\nContent-Length: 9\r\n\r\nhal"; });
+  const Outcome outcome = client.send({.url = server.url(), .longest = 100ms});
+  EXPECT_EQ(std::get<Answer>(outcome).status, 500);
+  EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
+}
+
+TEST_F(Http, FollowsNoRedirectUnlessAskedAndThenOnlyToHttps) {
+  SmallServer server([](const std::string&) {
+    return "HTTP/1.1 302 Found\r\nLocation: /again\r\nContent-Length: 0\r\n\r\n";
+  });
+  EXPECT_EQ(std::get<Answer>(client.send({.url = server.url()})).status, 302);
+  EXPECT_EQ(failure_of(client.send({.url = server.url(), .follow_redirects = true})),
+            Failure::Kind::Unreached);
+  EXPECT_THAT(server.requests(), Each(Not(HasSubstr("/again"))));
+}
+
+TEST_F(Http, ATokenCannotAddHeaders) {
+  SmallServer server([](const std::string&) { return SmallServer::ok(""); });
+  EXPECT_EQ(failure_of(client.send(Request{.url = server.url()}.with_bearer("a\r\nX: y"))),
+            Failure::Kind::Unreached);
+  EXPECT_THAT(server.requests(), IsEmpty());
+}
+
+TEST(HttpAddress, PlainHttpStaysOnThisComputer) {
+  for (const auto* safe :
+       {"https://service.example", "http://127.0.0.1:80/a", "http://[::1]:80", "http://LOCALHOST"}) {
+    EXPECT_TRUE(is_safe_address(safe)) << safe;
+  }
+  for (const auto* unsafe :
+       {"http://service.example", "http://127.0.0.1@service.example", "http://localhost.example",
+        "http://127.0.0.1.example", "http://service.example#@127.0.0.1", "service.example",
+        "file:///etc/passwd", "ftp://127.0.0.1", ""}) {
+    EXPECT_FALSE(is_safe_address(unsafe)) << unsafe;
+  }
+}
+
+TEST(HttpAddress, ComesFromTheEnvironmentWithoutSlashesAtItsEnd) {
+  for (const auto& [set, expected] : {std::pair{"  https://a.example/b/c// ", "https://a.example/b/c"},
+                                      std::pair{"", "https://own"}, std::pair{" // ", "https://own"}}) {
+    ::setenv("QUELVANE_TEST_URL", set, 1);
+    EXPECT_EQ(configured_address("QUELVANE_TEST_URL", "https://own"), expected);
+  }
+}
+
+}  // namespace
+
+}  // namespace api::http
