@@ -1,0 +1,22 @@
+#include "monitors/alerts.h"
+
+namespace monitors {
+
+Result<> Alerts::raise(types::ThreatInfo threat, std::optional<std::string> source, std::string action) {
+  constexpr std::size_t kMostWaiting = 1000;
+  Result<> written = store_->insert_threat(threat, source, action);
+  if (written.ok()) return written;
+  if (waiting_.size() == kMostWaiting) waiting_.pop_front();
+  waiting_.push_back({std::move(threat), std::move(source), std::move(action)});
+  return written;
+}
+
+void Alerts::raise_waiting() {
+  while (!waiting_.empty()) {
+    const Row& row = waiting_.front();
+    if (!store_->insert_threat(row.threat, row.source, row.action).ok()) return;
+    waiting_.pop_front();
+  }
+}
+
+}  // namespace monitors

@@ -1,0 +1,32 @@
+#include "monitors/monitor_thread.h"
+
+namespace monitors {
+
+Result<> MonitorThread::start(std::string name, Tasks::Loop loop) {
+  const std::lock_guard turn(turn_);
+  if (*running_) return {};
+  stop_ = std::stop_source();
+  *running_ = true;
+  const Result<> started = tasks_.start(
+      std::move(name), [running = running_, stop = stop_, loop = std::move(loop)](auto ending) mutable {
+        struct TellTheEnd {
+          std::atomic<bool>& running;
+          ~TellTheEnd() {  // also after an exception
+            running = false;
+            running.notify_all();
+          }
+        } const at_the_end{*running};
+        const std::stop_callback with_the_program(ending, [&stop] { stop.request_stop(); });
+        Tasks::Loop(std::move(loop))(stop.get_token());
+      });
+  if (!started.ok()) *running_ = false;
+  return started;
+}
+
+void MonitorThread::stop() {
+  const std::lock_guard turn(turn_);
+  stop_.request_stop();
+  running_->wait(true);
+}
+
+}  // namespace monitors
