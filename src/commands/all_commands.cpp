@@ -7,13 +7,16 @@
 #include "commands/firewall.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
+#include "commands/scan_schedule.h"
 #include "commands/settings.h"
 #include "commands/statistics.h"
 #include "commands/threat_log.h"
 #include "commands/update_history.h"
+#include "integrity.h"
 #include "notify.h"
 #include "platform_support.h"
 #include "startup.h"
+#include "threat_database.h"
 
 namespace commands {
 
@@ -26,13 +29,16 @@ shell::Commands built_commands() {
   add_firewall_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);
+  add_scan_schedule_commands(commands);
   add_settings_commands(commands);
   add_statistics_commands(commands);
   add_threat_log_commands(commands);
   add_update_history_commands(commands);
+  integrity::add_commands(commands);
   notify::add_commands(commands);
   platform_support::add_commands(commands);
   startup::add_commands(commands);
+  threat_database::add_commands(commands);
   return commands;
 }
 
