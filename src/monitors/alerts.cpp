@@ -1,5 +1,7 @@
 #include "monitors/alerts.h"
 
+#include <algorithm>
+
 namespace monitors {
 
 Result<> Alerts::raise(types::ThreatInfo threat, std::optional<std::string> source, std::string action) {
@@ -17,6 +19,11 @@ void Alerts::raise_waiting() {
     if (!store_->insert_threat(row.threat, row.source, row.action).ok()) return;
     waiting_.pop_front();
   }
+}
+
+bool Alerts::is_waiting(std::string_view path, std::string_view name) const {
+  return std::ranges::any_of(
+      waiting_, [&](const Row& row) { return row.threat.path == path && row.threat.name == name; });
 }
 
 }  // namespace monitors

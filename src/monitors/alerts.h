@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "db/database.h"
 
@@ -21,6 +22,7 @@ class Alerts {
   /// To be called every few seconds. Stops at the first that is refused again.
   void raise_waiting();
   bool any_waiting() const { return !waiting_.empty(); }
+  bool is_waiting(std::string_view path, std::string_view name) const;
 
  private:
   struct Row {

@@ -5,22 +5,16 @@
 
 namespace monitors {
 
-engine::FileScanResult FileScanning::scan(const std::filesystem::path& file, std::stop_token stop) const {
-  return engine::scan_file(file, {.cache = cache.get(),
-                                  .store = store.get(),
-                                  .rules = rules.get(),
-                                  .classifier = classifier.get(),
-                                  .stop = std::move(stop)});
-}
-
 FindingOutcome settle_finding(const engine::Detection& found, types::Verdict verdict,
-                              const std::string& source, const FileScanning& with, Alerts& alerts) {
+                              const std::string& source, db::Database& store,
+                              const engine::QuarantineThreat& quarantine, Alerts& alerts) {
+  const auto& [path, name] = std::tie(found.threat.path, found.threat.name);
   const bool is_malicious = verdict == types::Verdict::Malicious;
-  const bool told_before = with.store->has_open_report(found.threat.path, found.threat.name);
-  FindingOutcome outcome{.is_new_malware = is_malicious && !told_before};
-  outcome.quarantined = is_malicious && !engine::is_operating_system_path(found.file.native()) &&
-                        with.quarantine(found, source);
-  if (outcome.quarantined || told_before) return outcome;
+  const bool is_reported = store.has_open_report(path, name) || alerts.is_waiting(path, name);
+  FindingOutcome outcome{.is_to_go = is_malicious && !engine::is_operating_system_path(found.file.native()),
+                         .is_new_malware = is_malicious && !is_reported};
+  outcome.is_quarantined = outcome.is_to_go && quarantine(found, source);
+  if (outcome.is_quarantined || is_reported) return outcome;
   if (const Result<> told = alerts.raise(found.threat, source, "reported"); !told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",
                    told.error().display());

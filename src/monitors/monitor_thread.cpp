@@ -3,11 +3,10 @@
 namespace monitors {
 
 Result<> MonitorThread::start(std::string name, Tasks::Loop loop) {
-  const std::lock_guard turn(turn_);
-  if (*running_) return {};
+  if (is_running()) return {};
   stop_ = std::stop_source();
   *running_ = true;
-  const Result<> started = tasks_.start(
+  const Result<> started = tasks_->start(
       std::move(name), [running = running_, stop = stop_, loop = std::move(loop)](auto ending) mutable {
         struct TellTheEnd {
           std::atomic<bool>& running;
@@ -24,7 +23,7 @@ Result<> MonitorThread::start(std::string name, Tasks::Loop loop) {
 }
 
 void MonitorThread::stop() {
-  const std::lock_guard turn(turn_);
+  if (running_ == nullptr) return;  // moved away
   stop_.request_stop();
   running_->wait(true);
 }

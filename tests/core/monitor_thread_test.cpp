@@ -14,7 +14,7 @@ void wait_for_stop(std::stop_token stop) { system_clock().wait(std::move(stop), 
 TEST(MonitorThread, RunsUntilItIsStoppedAndAgainAfterIt) {
   Tasks tasks;
   MonitorThread thread(tasks);
-  EXPECT_FALSE(thread.running());
+  EXPECT_FALSE(thread.is_running());
   std::atomic<int> begun = 0;
   const auto loop = [&begun, held = std::make_shared<int>()](std::stop_token stop) {
     ++begun;
@@ -23,9 +23,9 @@ TEST(MonitorThread, RunsUntilItIsStoppedAndAgainAfterIt) {
   for (int turn = 1; turn <= 2; ++turn) {
     thread.start("test", loop).value();
     thread.start("test", loop).value();  // runs already
-    EXPECT_TRUE(thread.running());
+    EXPECT_TRUE(thread.is_running());
     thread.stop();
-    EXPECT_FALSE(thread.running());
+    EXPECT_FALSE(thread.is_running());
     EXPECT_LE(begun, turn);
   }
 }
@@ -35,13 +35,13 @@ TEST(MonitorThread, IsNotRunningWhenNothingRuns) {
   MonitorThread thread(tasks);
   thread.start("test", [](std::stop_token) {}).value();
   thread.stop();
-  EXPECT_FALSE(thread.running());
+  EXPECT_FALSE(thread.is_running());
 
   thread.start("test", wait_for_stop).value();
   tasks.stop();  // the program ends
-  EXPECT_FALSE(thread.running());
+  EXPECT_FALSE(thread.is_running());
   EXPECT_FALSE(thread.start("test", wait_for_stop).ok());
-  EXPECT_FALSE(thread.running());
+  EXPECT_FALSE(thread.is_running());
 }
 
 }  // namespace
