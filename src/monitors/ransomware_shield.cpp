@@ -129,13 +129,14 @@ Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
         suspicions->run(Alerts(store), stop);
       });
   if (!checking.ok()) return failed(checking.error());
-  auto watch = events_->watch(
-      protected_dirs_, {.events = [suspicions = suspicions_](const auto& events) { suspicions->hear(events); },
-                        .unwatched =
-                            [](const platform::UnwatchedFolder& unwatched) {
-                              logging::warn("Ransomware shield: failed to watch {}: {}",
-                                            unwatched.folder.native(), unwatched.error.message);
-                            }});
+  auto watch =
+      events_->watch(protected_dirs_,
+                     {.events = [suspicions = suspicions_](const auto& events) { suspicions->hear(events); },
+                      .unwatched =
+                          [](const platform::UnwatchedFolder& unwatched) {
+                            logging::warn("Ransomware shield: failed to watch {}: {}",
+                                          unwatched.folder.native(), unwatched.error.message);
+                          }});
   if (!watch.ok()) {
     thread_.stop();
     return failed(watch.error());
