@@ -5,6 +5,7 @@
 #include "commands/cloud.h"
 #include "commands/engine.h"
 #include "commands/firewall.h"
+#include "commands/monitors.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
 #include "commands/scan_schedule.h"
@@ -27,6 +28,7 @@ shell::Commands built_commands() {
   add_cloud_commands(commands);
   add_engine_commands(commands);
   add_firewall_commands(commands);
+  add_monitor_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);
   add_scan_schedule_commands(commands);

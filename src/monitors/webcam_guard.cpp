@@ -1,8 +1,9 @@
 #include "monitors/webcam_guard.h"
 
+#include <algorithm>
+
 #include "base/logging.h"
 #include "engine/scan_file.h"
-#include "monitors/alerts.h"
 
 namespace monitors {
 
@@ -25,6 +26,19 @@ void raise_alert(const DeviceUse& use, const std::string& when, Alerts& alerts) 
 
 }  // namespace
 
+/// Remembers a new use, and tells of it when it is not allowed.
+void WebcamGuard::note(const DeviceUse& use, db::Database& store, Events& events, Alerts& alerts) {
+  const bool allowed = is_allowed(allowed_apps(store).all().value_or({}), use.app);
+  const std::string when = times::rfc3339(start_of(use));
+  if (!allowed) raise_alert(use, when, alerts);
+  const auto held = events.lock_anyway();
+  held->push_back({.process_name = display_name(use.app),
+                   .device_type = use.device == Device::Webcam ? "webcam" : "microphone",
+                   .timestamp = when,
+                   .allowed = allowed});
+  if (held->size() > kMostEvents) held->pop_front();
+}
+
 Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
   // Earlier versions kept the expected names in the list, where they would allow whatever takes such a name.
@@ -40,19 +54,7 @@ Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
       alerts.raise_waiting();
       std::vector<DeviceUse> uses = read_uses(Device::Webcam);
       std::ranges::move(read_uses(Device::Microphone), std::back_inserter(uses));
-      for (const DeviceUse& use : sessions.observe(uses)) {
-        const bool allowed = is_allowed(allowed_apps(*store).all().value_or({}), use.app);
-        const std::string when = times::rfc3339(start_of(use));
-        {
-          const auto held = events->lock_anyway();
-          held->push_back({.process_name = display_name(use.app),
-                           .device_type = use.device == Device::Webcam ? "webcam" : "microphone",
-                           .timestamp = when,
-                           .allowed = allowed});
-          if (held->size() > kMostEvents) held->pop_front();
-        }
-        if (!allowed) raise_alert(use, when, alerts);
-      }
+      for (const DeviceUse& use : sessions.observe(uses)) note(use, *store, *events, alerts);
     } while (clock->wait(stop, 5s));
     logging::info("Webcam/Mic guard stopped");
   });

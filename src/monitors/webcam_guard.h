@@ -4,12 +4,12 @@
 #include <deque>
 #include <functional>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "base/clock.h"
 #include "base/locked.h"
+#include "monitors/alerts.h"
 #include "monitors/device_uses.h"
 #include "monitors/monitor_thread.h"
 #include "monitors/stored_names.h"
@@ -52,6 +52,8 @@ class WebcamGuard {
 
  private:
   using Events = Locked<std::deque<DeviceAccessEvent>>;
+
+  static void note(const DeviceUse& use, db::Database& store, Events& events, Alerts& alerts);
 
   MonitorThread thread_;
   ReadDeviceUses read_uses_;
