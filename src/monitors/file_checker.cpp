@@ -2,8 +2,8 @@
 
 #include "base/logging.h"
 #include "db/database.h"
-#include "engine/path_rules.h"
 #include "engine/vault.h"
+#include "monitors/file_findings.h"
 
 namespace monitors {
 
@@ -13,7 +13,6 @@ using namespace std::chrono_literals;
 using types::Verdict;
 
 constexpr auto kBetweenSavedStats = 60s;
-const std::string kSource = "realtime";
 
 }  // namespace
 
@@ -30,28 +29,21 @@ bool FileChecker::check(const std::filesystem::path& path, const std::stop_token
       !result.threat ||
       handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);
   count_file();
+  alerts_.raise_waiting();
   return is_settled;
 }
 
-/// A finding that is reported already, and still open, is neither reported nor counted again.
 bool FileChecker::handle(const engine::Detection& found, Verdict verdict) {
-  const types::ThreatInfo& threat = found.threat;
-  const bool is_reported = with_.store->has_open_report(threat.path, threat.name);
-  const bool is_to_go =
-      verdict == Verdict::Malicious && !engine::is_operating_system_path(found.file.native());
-  const bool is_quarantined = is_to_go && with_.quarantine(found, kSource);
-  if (!is_quarantined && !is_reported) {
-    const Result<> logged = with_.store->insert_threat(threat, kSource, "reported");
-    if (!logged.ok()) logging::error("Failed to log real-time finding: {}", logged.error().display());
-  }
+  const FindingOutcome outcome =
+      settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine, alerts_);
   if (const auto stats = with_.state->stats.lock(); stats.ok()) {
-    if (is_quarantined) ++(*stats)->threats_blocked;
-    if (verdict == Verdict::Malicious && !is_reported) ++(*stats)->malware_detected;
+    if (outcome.is_quarantined) ++(*stats)->threats_blocked;
+    if (outcome.is_new_malware) ++(*stats)->malware_detected;
     with_.store->update_app_stats(**stats).ignore();
   }
-  logging::warn("Real-time protection: {} at {}{}", threat.verdict, threat.path,
-                is_quarantined ? " — quarantined" : " — reported only");
-  return is_quarantined || !is_to_go;
+  logging::warn("Real-time protection: {} at {}{}", found.threat.verdict, found.threat.path,
+                outcome.is_quarantined ? " — quarantined" : " — reported only");
+  return outcome.is_quarantined || !outcome.is_to_go;
 }
 
 /// The store hears of it rarely: it is a number for the person, and files come by the thousand.
