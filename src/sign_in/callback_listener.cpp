@@ -82,10 +82,15 @@ std::string target_of(const std::string& request_line) {
   return target.empty() ? "/" : target;
 }
 
+/// It will stand in a header of every request, where a line break would begin another one.
+bool is_token(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, [](char c) { return c > ' ' && c <= '~'; });
+}
+
 Result<OAuthCallbackData> read_callback(const std::string& target, const std::string& state) {
   std::map<std::string, std::string> values = parse_query_params(target);
   if (values["state"] != state) return error::config("Security validation failed. Please try again.");
-  if (values["token"].empty()) return error::config("No authentication token received.");
+  if (!is_token(values["token"])) return error::config("No authentication token received.");
   return OAuthCallbackData{.token = values["token"],
                            .name = values["name"],
                            .email = values["email"],

@@ -105,6 +105,7 @@ TEST(SignInCallbackRefuses, WhateverIsNotItsOwn) {
       {"/callback?state=S&token=t&state=other", insecure},
       {"/callback?state=S", "No authentication token received."},
       {"/callback?state=S&token=", "No authentication token received."},
+      {"/callback?state=S&token=t%0D%0AX-More:+1", "No authentication token received."},
   };
   for (const auto& [target, message] : cases) {
     const CallbackListener listener = CallbackListener::open().value();
