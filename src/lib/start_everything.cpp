@@ -13,7 +13,9 @@
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
-#include "schedule/scan_schedule.h"
+#include "quarantine/quarantine.h"
+#include "scans/scans.h"
+#include "schedule/scheduler.h"
 #include "state.h"
 #include "threat_database.h"
 #include "version.h"
@@ -33,6 +35,14 @@ Result<> open_store(shell::App& app) {
   auto store = db::Database::open(*folder);
   if (!store.ok()) return stop("Failed to init database", store.error().display());
   app.place(std::move(store).value());
+  return {};
+}
+
+Result<> open_quarantine(shell::App& app) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  auto vault = std::make_shared<engine::QuarantineVault>(folder);
+  TRY(app.tasks().run(TRY(quarantine::settle_interrupted(app.find<db::Database>(), vault))));
+  app.place(std::move(vault));
   return {};
 }
 
@@ -126,9 +136,19 @@ Result<> fingerprint_own_files(shell::App& app) {
   return {};
 }
 
-Result<> recall_scan_schedule(shell::App& app) {
-  app.place(std::make_shared<schedule::ScanSchedule>(app.find<db::Database>()));
-  return {};
+Result<> follow_scan_schedule(shell::App& app) {
+  auto schedule = std::make_shared<schedule::ScanSchedule>(app.find<db::Database>());
+  app.place(schedule);
+  return app.tasks().start("", [&app, schedule](const std::stop_token& stop) {
+    const auto state = app.find<state::AppState>();
+    const auto link = app.find<protection_service::ServiceLink>();
+    schedule::follow_schedule(
+        {.schedule = *schedule,
+         .state = *state,
+         .link = *link,
+         .start_scan = [&](const std::string& type) { return scans::launch_scan(app, type); }},
+        stop);
+  });
 }
 
 Result<> start_at_login(shell::App& app) {
@@ -140,10 +160,11 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, start_cloud_client, send_problem_reports, recall_statistics,
-                          recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
-                          link_protection_service, open_password_vault, fingerprint_own_files,
-                          recall_scan_schedule, threat_database::start, start_at_login}) {
+  for (const auto step :
+       {open_store, open_quarantine, start_cloud_client, send_problem_reports, recall_statistics,
+        recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
+        link_protection_service, open_password_vault, fingerprint_own_files, follow_scan_schedule,
+        threat_database::start, start_at_login}) {
     TRY(step(app));
   }
   return {};
