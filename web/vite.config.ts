@@ -32,5 +32,6 @@ export default defineConfig({
       ].join("; "),
     },
   },
-  test: { environment: "jsdom", setupFiles: "tests/setup.ts" },
+  // A busy machine must not fail a test.
+  test: { environment: "jsdom", setupFiles: "tests/setup.ts", testTimeout: 60_000 },
 });

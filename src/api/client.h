@@ -11,8 +11,8 @@ namespace api {
 ///   const http::Outcome outcome = client.send(request.with_bearer(client.get_token()));
 class ApiClient {
  public:
-  /// For the configured address. Fails when a token would travel there in the clear. `stop` ends every
-  /// request at once; it belongs to the program's end.
+  /// For the address in QUELVANE_API_BASE_URL, or else the release's own. Fails when a token would travel
+  /// there in the clear. `stop` ends every request at once; it belongs to the program's end.
   static Result<std::shared_ptr<ApiClient>> make(std::stop_token stop);
   /// For a service elsewhere.
   static Result<std::shared_ptr<ApiClient>> make(std::string base_url, std::stop_token stop);

@@ -2,11 +2,13 @@
 
 #include "api/client.h"
 #include "base/locked.h"
+#include "base/logging.h"
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
 #include "error_report/sender.h"
+#include "integrity.h"
 #include "login_start.h"
 #include "monitors/file_watcher.h"
 #include "monitors/process_monitor.h"
@@ -16,7 +18,12 @@
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
+#include "quarantine/quarantine.h"
+#include "scans/scans.h"
+#include "schedule/scheduler.h"
 #include "state.h"
+#include "threat_database.h"
+#include "version.h"
 
 namespace lib {
 
@@ -33,6 +40,14 @@ Result<> open_store(shell::App& app) {
   auto store = db::Database::open(*folder);
   if (!store.ok()) return stop("Failed to init database", store.error().display());
   app.place(std::move(store).value());
+  return {};
+}
+
+Result<> open_quarantine(shell::App& app) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  auto vault = std::make_shared<engine::QuarantineVault>(folder);
+  TRY(app.tasks().run(TRY(quarantine::settle_interrupted(app.find<db::Database>(), vault))));
+  app.place(std::move(vault));
   return {};
 }
 
@@ -128,6 +143,36 @@ Result<> open_password_vault(shell::App& app) {
   return {};
 }
 
+/// The program's files are fingerprinted once for each version. That this fails does not stop the start.
+Result<> fingerprint_own_files(shell::App& app) {
+  constexpr std::string_view kBuiltBy = "integrity_baseline_version";
+  const auto store = app.find<db::Database>();
+  integrity::SelfProtection own(TRY(platform::data_folder(app.context().identifier)));
+  own.monitor_own_install();
+  if (!own.has_baseline() || store->setting_or(kBuiltBy, "") != kVersion) {
+    const Result<> built = own.build_baseline();
+    if (built.ok()) store->set_setting(kBuiltBy, kVersion).ignore();  // then it is built again next time
+    else logging::warn("Integrity baseline not built: {}", built.error().message);
+  }
+  app.place(std::make_shared<Locked<integrity::SelfProtection>>(std::move(own)));
+  return {};
+}
+
+Result<> follow_scan_schedule(shell::App& app) {
+  auto schedule = std::make_shared<schedule::ScanSchedule>(app.find<db::Database>());
+  app.place(schedule);
+  return app.tasks().start("", [&app, schedule](const std::stop_token& stop) {
+    const auto state = app.find<state::AppState>();
+    const auto link = app.find<protection_service::ServiceLink>();
+    schedule::follow_schedule(
+        {.schedule = *schedule,
+         .state = *state,
+         .link = *link,
+         .start_scan = [&](const std::string& type) { return scans::launch_scan(app, type); }},
+        stop);
+  });
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -137,9 +182,11 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, start_cloud_client, send_problem_reports, recall_statistics,
-                          recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
-                          link_protection_service, place_monitors, open_password_vault, start_at_login}) {
+  for (const auto step :
+       {open_store, open_quarantine, start_cloud_client, send_problem_reports, recall_statistics,
+        recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
+        link_protection_service, place_monitors, open_password_vault, fingerprint_own_files,
+        follow_scan_schedule, threat_database::start, start_at_login}) {
     TRY(step(app));
   }
   return {};

@@ -18,7 +18,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-class Vault : public testing::Test {
+class PasswordVaultTest : public testing::Test {
  protected:
   PasswordVault open() { return PasswordVault::open(folder_.path()).value(); }
   std::filesystem::path file(const std::string& name) { return folder_.path() / "password_vault" / name; }
@@ -39,7 +39,7 @@ class Vault : public testing::Test {
   PrivateFolder folder_;
 };
 
-TEST_F(Vault, KeepsReplacesListsAndDeletes) {
+TEST_F(PasswordVaultTest, KeepsReplacesListsAndDeletes) {
   PasswordVault vault = open();
   EXPECT_EQ(vault.entry_count(), 0u);
   for (const char* name : {"cherry", "Banana", "apple", "Ärger"}) save(vault, name, "").value();
@@ -53,7 +53,7 @@ TEST_F(Vault, KeepsReplacesListsAndDeletes) {
   EXPECT_EQ(vault.entry_count(), 3u);
 }
 
-TEST_F(Vault, ADamagedEntryIsCountedButNeverShownAsWhole) {
+TEST_F(PasswordVaultTest, ADamagedEntryIsCountedButNeverShownAsWhole) {
   PasswordVault vault = open();
   save(vault, "good", "secret").value();
   std::string changed = files::read(file("good.json"), 10'000).value();
@@ -70,7 +70,7 @@ TEST_F(Vault, ADamagedEntryIsCountedButNeverShownAsWhole) {
   EXPECT_THAT(opened(vault, "cut"), StartsWith("Serialization error: "));
 }
 
-TEST_F(Vault, AnIdNeverLeavesTheFolder) {
+TEST_F(PasswordVaultTest, AnIdNeverLeavesTheFolder) {
   PasswordVault vault = open();
   std::ofstream(folder_.path() / "victim.json") << "{}";
   for (const std::string& id : {std::string("../victim"), std::string("a\\b"), std::string("a\0b", 3),
@@ -83,7 +83,7 @@ TEST_F(Vault, AnIdNeverLeavesTheFolder) {
   EXPECT_EQ(vault.entry_count(), 0u);
 }
 
-TEST_F(Vault, AnOlderKeyFileIsTheKey) {
+TEST_F(PasswordVaultTest, AnOlderKeyFileIsTheKey) {
   std::ofstream(folder_.path() / ".password_vault_key") << std::string(31, 'k');
   PasswordVault with_keychain = open();
   save(with_keychain, "a", "x").value();
@@ -101,7 +101,7 @@ TEST_F(Vault, AnOlderKeyFileIsTheKey) {
   EXPECT_THAT(opened(open(), "b"), HasSubstr("cannot be opened: its key file cannot be read: "));
 }
 
-TEST_F(Vault, ExportIsAllOrNothing) {
+TEST_F(PasswordVaultTest, ExportIsAllOrNothing) {
   PasswordVault vault = open();
   EXPECT_EQ(vault.export_to_csv().value(), "name,url,username,password,notes,category\n");
   save(vault, "a", "x").value();
@@ -111,7 +111,7 @@ TEST_F(Vault, ExportIsAllOrNothing) {
             "The password vault cannot be opened: the Keychain refused: it is locked");
 }
 
-TEST_F(Vault, ImportFindsTheColumnsOrSaysWhatIsMissing) {
+TEST_F(PasswordVaultTest, ImportFindsTheColumnsOrSaysWhatIsMissing) {
   const std::pair<std::string, std::string> cases[] = {
       {"", "CSV file is empty or invalid."},
       {"\nname,password\na,b", "Could not find a 'name' or 'site_name' column in CSV header."},

@@ -1,7 +1,11 @@
 import { render } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { showDate, showDateAndTime, showTime } from "../src/formats/dates";
+import type { Detection } from "../src/core/records";
+import { showAge, showDate, showDateAndTime, showTime } from "../src/formats/dates";
+import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";
+import { showSize } from "../src/formats/numbers";
+import { folderOf, showName, splitForRoom } from "../src/formats/paths";
 import { ReleaseNotes } from "../src/formats/ReleaseNotes";
 import { isNewer } from "../src/formats/version";
 
@@ -57,4 +61,53 @@ test("release notes become headings, lists and paragraphs", () => {
     "<h3>Scan</h3><ul><li>Faster <strong>twice</strong></li><li>Calmer</li></ul>" +
       "<p>One line</p><p>another &lt;b&gt;line&lt;/b&gt;</p><p>-no item</p>",
   );
+});
+
+test.each([
+  [20, "just now"],
+  [12 * 60, "12 min ago"],
+  [59.6 * 60, "1 h ago"],
+  [24 * 3600, "1 day ago"],
+  [9 * 24 * 3600, "9 days ago"],
+])("%d seconds ago reads %j", (seconds, shown) => {
+  const now = new Date();
+  expect(showAge(new Date(now.getTime() - seconds * 1000), now)).toBe(shown);
+});
+
+test.each([
+  [0, "0 B"],
+  [1023, "1023 B"],
+  [4_300_000, "4.1 MB"],
+  [2 ** 60, "1048576.0 TB"],
+])("%d bytes read %j", (bytes, shown) => {
+  expect(showSize(bytes)).toBe(shown);
+});
+
+test("a path gives way in its middle, and hides nothing", () => {
+  expect(splitForRoom("/Users/rosa/Downloads")).toEqual(["/Users/rosa", "/Downloads"]);
+  expect(splitForRoom("holiday-photos.jpg.exe")).toEqual(["holiday-ph", "otos.jpg.exe"]);
+  expect(splitForRoom("a.sh")).toEqual(["", "a.sh"]);
+  const folders = ["/a.sh", "/tmp/a.sh", "C:\\x\\a.exe", "Camera"].map(folderOf);
+  expect(folders).toEqual(["/", "/tmp", "C:\\x", ""]);
+  expect(showName("photo\u202Egpj.exe\n")).toBe("photo‹U+202E›gpj.exe‹U+000A›");
+});
+
+test("only the newest line about a file says how it stands", () => {
+  const line = (path: string, action: string, more = {}) => ({ path, action, ...more }) as Detection;
+  const told = tellDetections([
+    line("/a", "allowed"),
+    line("/a", "reported", { still_there: true }),
+    line("/b", "alerted", { in_console: true }),
+    line("/b", "reported", { still_there: true }),
+    line("/c", "reported", { still_there: false }),
+    line("/d", "alerted", { reviewed: true }),
+  ]);
+  expect(told.map(({ outcome, waits }) => (waits ? `${outcome}!` : outcome))).toEqual([
+    "Marked safe",
+    "Reported",
+    "Waits in the console",
+    "Waits for a decision!",
+    "Gone",
+    "Reviewed",
+  ]);
 });

@@ -1,12 +1,20 @@
-import { act, render, screen } from "@testing-library/react";
+import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import SettingsPage from "../src/pages/settings/SettingsPage";
 import { app } from "../src/stores/app";
 import { fakeCore } from "./fakeCore";
 
+const SCHEDULE = { enabled: true, scan_type: "quick", frequency: "weekly", time: "2:5", day_of_week: null };
+/** What the sections answer that a test is not about. */
+const others = {
+  get_scan_schedule: { ...SCHEDULE, saved: true, next_run: null, owed: false },
+  list_exclusions: [],
+  carried_over_exclusions: [],
+};
+
 test("settings that cannot be read are not shown as if they were on", async () => {
-  const core = fakeCore();
+  const core = fakeCore({ ...others });
   await act(async () => void render(<SettingsPage />));
   expect(screen.queryByRole("switch", { name: "Threat Alerts" })).toBeNull();
 
@@ -17,7 +25,7 @@ test("settings that cannot be read are not shown as if they were on", async () =
 });
 
 test("a refused choice goes back and says why below itself", async () => {
-  const core = fakeCore({ get_settings: {}, get_autostart_enabled: true });
+  const core = fakeCore({ ...others, get_settings: {}, get_autostart_enabled: true });
   await act(async () => void render(<SettingsPage />));
 
   await userEvent.click(screen.getByRole("radio", { name: "Light" }));
@@ -33,4 +41,48 @@ test("a refused choice goes back and says why below itself", async () => {
   await userEvent.click(boot);
   expect(boot.checked).toBe(true);
   expect(screen.getByRole("alert").textContent).toBe("set_autostart_enabled is not there");
+});
+
+test("a schedule is saved whole, and a refused one goes back", async () => {
+  const core = fakeCore({ ...others, get_settings: {}, set_scan_schedule: null });
+  await act(async () => void render(<SettingsPage />));
+  const saved = () => core.callsOf("set_scan_schedule").at(-1)!.args;
+
+  await userEvent.click(screen.getByRole("radio", { name: "Fri" }));
+  expect(saved()).toEqual({ config: { ...SCHEDULE, day_of_week: 5 } });
+
+  const time = screen.getByLabelText<HTMLInputElement>("Time");
+  expect(time.value).toBe("02:05");
+  fireEvent.blur(time);
+  expect(core.callsOf("set_scan_schedule")).toHaveLength(1);
+  fireEvent.change(time, { target: { value: "14:30" } });
+  await act(async () => void fireEvent.blur(time));
+  expect(saved()).toMatchObject({ config: { time: "14:30" } });
+
+  delete core.answers.set_scan_schedule;
+  await userEvent.click(screen.getByRole("radio", { name: "Daily" }));
+  expect(screen.getByRole<HTMLInputElement>("radio", { name: "Weekly" }).checked).toBe(true);
+  expect(screen.getByText("set_scan_schedule is not there")).toBeTruthy();
+});
+
+test("exclusions are added and removed, and those not in force are told", async () => {
+  const [folder, file] = ["folder", "file"].map((kind) => ({ id: kind, kind, path: `/Users/rosa/${kind}` }));
+  const core = fakeCore({
+    ...others,
+    get_settings: {},
+    list_exclusions: [folder],
+    carried_over_exclusions: [file],
+    add_excluded_folder: null,
+    remove_exclusion: () => void (core.answers.list_exclusions = []),
+  });
+  await act(async () => void render(<SettingsPage />));
+  expect(screen.getByText("Folder not scanned")).toBeTruthy();
+  expect(screen.getByText("1 exclusion from before this update is not in force")).toBeTruthy();
+
+  await userEvent.click(screen.getByRole("button", { name: "Remove /Users/rosa/folder" }));
+  expect(core.callsOf("remove_exclusion")[0]!.args).toEqual({ id: "folder" });
+  expect(screen.getByText(/^Nothing is excluded\./)).toBeTruthy();
+
+  await userEvent.click(screen.getByText("Keep them"));
+  expect(screen.getByText("keep_carried_over_exclusions is not there")).toBeTruthy();
 });

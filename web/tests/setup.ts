@@ -6,6 +6,11 @@ beforeEach(() => {
   fakeCore();
   // jsdom has none; these pages only ask whether the system prefers the light theme.
   window.matchMedia = vi.fn((query: string) => ({ matches: false, media: query }) as MediaQueryList);
+  // Nor does it lay anything out: no part of a list comes into sight.
+  window.IntersectionObserver = class {
+    observe() {}
+    disconnect() {}
+  } as unknown as typeof IntersectionObserver;
 });
 
 afterEach(() => {

@@ -8,6 +8,7 @@ import { loadPage } from "../src/frame/pages";
 import { app } from "../src/stores/app";
 import { confirmation } from "../src/stores/confirmation";
 import { protection } from "../src/stores/protection";
+import { scan } from "../src/stores/scan";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
 
 const unknown = protection.get();
@@ -90,6 +91,21 @@ test("Ctrl with a number opens a page, unless somebody writes or a question is o
 
   await press("b");
   expect(app.get().sidebarCollapsed).toBe(true);
+});
+
+test("Ctrl+Q and Ctrl+F start a scan on its page, and Escape stops it", async () => {
+  const core = await open({ get_protection_status: PROTECTED, start_scan: "started", cancel_scan: null });
+  const press = (key: string, ctrlKey = true) =>
+    act(async () => void fireEvent.keyDown(document.body, { key, ctrlKey }));
+  await press("Escape", false);
+  await press("f");
+  expect(location.pathname).toBe("/scan");
+  await press("q");
+  expect(core.callsOf("start_scan").map(({ args }) => args)).toEqual([{ scanType: "full" }]);
+  expect(core.callsOf("cancel_scan")).toEqual([]);
+  await press("Escape", false);
+  expect(core.callsOf("cancel_scan")).toHaveLength(1);
+  await act(async () => scan.stopWaiting());
 });
 
 test("opens the page that a launch asks for, once", async () => {

@@ -1,90 +1,27 @@
 // The one road to the core. Every command and event that the pages use stands here with its arguments and answer.
 
-export interface StartupStatus {
-  ready: boolean;
-  failed: string | null;
-}
-
-export interface PlatformInfo {
-  os: "macos" | "windows" | "linux";
-  arch: string;
-}
-
-export interface FindingSummary {
-  total: number;
-  quarantined: number;
-  needs_action: number;
-  marked_safe: number;
-  restored: number;
-  gone: number;
-  cleared: number;
-  blocked_by_windows: number;
-  alerts_to_review?: number;
-  to_check?: number;
-}
-
-export interface ModuleStatus {
-  id: string;
-  name: string;
-  enabled: boolean;
-  status: "active" | "inactive" | "error" | "unavailable";
-  note?: string;
-}
-
-export type OverallStatus =
-  "protected" | "partial" | "at-risk" | "threats" | "attention" | "disabled" | "unknown";
-
-export interface ProtectionStatus {
-  overall_status: OverallStatus;
-  security_score: number;
-  unresolved_threats?: number;
-  findings: FindingSummary | null;
-  real_time_protection: boolean;
-  runs_in_app?: boolean;
-  definition_version: string;
-  last_definition_update: string;
-  known_threats?: number | null;
-  modules: ModuleStatus[];
-  blocked_folders?: string[];
-}
-
-export interface AppStats {
-  threats_blocked: number;
-  malware_detected: number;
-  scans_completed: number;
-  files_monitored: number;
-}
-
-export interface SystemHealth {
-  cpu_usage: number;
-  cpu_window_secs: number;
-  memory_usage: number;
-  memory_total_gb: number;
-  memory_used_gb: number;
-  disk_usage: number;
-  disk_total_gb: number;
-  disk_used_gb: number;
-  disk_drive: string;
-  disk_total_bytes: number;
-  disk_used_bytes: number;
-}
-
-/** Something that went wrong in the pages, grouped with its repeats. */
-export interface PageProblem {
-  kind: "script" | "promise" | "screen";
-  level?: "warning";
-  message: string;
-  detail: string | null;
-  screen: string;
-  count: number;
-  context?: Record<string, string | number | boolean>;
-}
+import type {
+  AppStats,
+  Detection,
+  Exclusion,
+  PageProblem,
+  PlatformInfo,
+  ProtectionStatus,
+  QuarantineItem,
+  ScanHistoryEntry,
+  ScanProgress,
+  ScanSchedule,
+  ScanScheduleView,
+  StartupStatus,
+  SystemHealth,
+} from "./records";
 
 interface Commands {
   startup_status(): StartupStatus;
   platform_info(): PlatformInfo;
   take_pending_page(): string | null;
   report_problems(args: { problems: PageProblem[] }): void;
+  show_notification(args: { title: string; body: string; page: string | null }): void;
 
   get_settings(): Record<string, string>;
   set_setting(args: { key: string; value: string }): void;
@@ -98,6 +35,39 @@ interface Commands {
   toggle_real_time_protection(args: { enabled: boolean }): ProtectionStatus;
   update_definitions(): void;
   get_ai_engine_status(): { loaded: boolean };
+
+  start_scan(args: { scanType: "quick" | "full" }): string;
+  /** Lets people choose a folder. Gives null when they chose none. */
+  start_custom_scan(): string | null;
+  /** Gives how many files are being checked again; with 0 no scan starts. */
+  recheck_findings(): number;
+  get_scan_progress(): ScanProgress;
+  pause_scan(): void;
+  resume_scan(): void;
+  cancel_scan(): void;
+  get_scan_history(args: { limit: number }): ScanHistoryEntry[];
+  get_scan_schedule(): ScanScheduleView;
+  set_scan_schedule(args: { config: ScanSchedule }): void;
+
+  trust_reported_threat(args: { threatId: string }): Exclusion;
+  /** Gives with the exclusion the ids of all findings that it settled. */
+  exclude_reported_threat_folder(args: { threatId: string }): { exclusion: Exclusion; cleared: string[] };
+  quarantine_reported_threat(args: { threatId: string }): QuarantineItem;
+
+  get_quarantine_items(): QuarantineItem[];
+  restore_quarantine_item(args: { itemId: string }): void;
+  delete_quarantine_item(args: { itemId: string }): void;
+  get_detection_history(args: { limit: number }): Detection[];
+  mark_detection_reviewed(args: { id: string }): void;
+  open_folder(args: { kind: "quarantine" | "detection" | "exclusion"; id: string }): void;
+
+  list_exclusions(): Exclusion[];
+  /** Lets people choose a folder. Gives null when they chose none. */
+  add_excluded_folder(): Exclusion | null;
+  remove_exclusion(args: { id: string }): void;
+  carried_over_exclusions(): Exclusion[];
+  keep_carried_over_exclusions(): number;
+  forget_carried_over_exclusions(): void;
 
   get_app_version(): string;
   get_app_stats(): AppStats;

@@ -1,4 +1,5 @@
-import { invoke, type PageProblem } from "./commands";
+import { invoke } from "./commands";
+import type { PageProblem } from "./records";
 
 const SEND_AFTER_MS = 1500;
 const MOST_KEYS = 50;

@@ -1,5 +1,6 @@
 import { createStore } from "../stores/store";
-import { invoke, type PlatformInfo } from "./commands";
+import { invoke } from "./commands";
+import type { PlatformInfo } from "./records";
 
 const assumed: PlatformInfo = { os: "windows", arch: "x86_64" };
 

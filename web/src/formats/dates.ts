@@ -43,3 +43,18 @@ function time(date: Date): string {
 function twoDigits(number: number): string {
   return String(number).padStart(2, "0");
 }
+
+const MINUTE_MS = 60_000;
+
+/** How long ago something was: "just now", "12 min ago", "2 h ago" or "9 days ago". */
+export function showAge(when: string | Date, now = new Date()): string {
+  const date = when instanceof Date ? when : read(when, "local");
+  if (Number.isNaN(date.getTime())) return "at an unknown time";
+  const minutes = Math.round((now.getTime() - date.getTime()) / MINUTE_MS);
+  if (minutes < 1) return "just now";
+  if (minutes < 60) return `${minutes} min ago`;
+  const hours = Math.round(minutes / 60);
+  if (hours < 24) return `${hours} h ago`;
+  const days = Math.round(hours / 24);
+  return days === 1 ? "1 day ago" : `${days} days ago`;
+}

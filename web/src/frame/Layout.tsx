@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { invoke, listen } from "../core/commands";
 import { goTo, usePath } from "../core/router";
+import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";
 import { protection } from "../stores/protection";
 import { ConfirmationDialog } from "./ConfirmationDialog";
@@ -17,7 +18,7 @@ export function Layout() {
   const path = usePath();
   useShortcuts();
   useEffect(openAskedPages, []);
-  useEffect(watchProtection, []);
+  useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
   useEffect(() => {
     const { classList } = document.documentElement;
     if (!classList.contains("dark") && !classList.contains("light")) app.setTheme(app.get().theme);
@@ -54,18 +55,4 @@ function openAskedPages() {
     // It also waits there: taken now, a reload does not open it again.
     void takePending();
   });
-}
-
-/** Asks for the protection's status as long as the window can be seen. */
-function watchProtection() {
-  const ask = () => {
-    if (!document.hidden) void protection.fetch();
-  };
-  ask();
-  const timer = setInterval(ask, ASK_PROTECTION_EVERY_MS);
-  document.addEventListener("visibilitychange", ask);
-  return () => {
-    clearInterval(timer);
-    document.removeEventListener("visibilitychange", ask);
-  };
 }

@@ -1,4 +1,4 @@
-import type { PlatformInfo } from "../core/commands";
+import type { PlatformInfo } from "../core/records";
 import type { IconName } from "../parts/Icon";
 
 interface Destination {

@@ -1,4 +1,5 @@
-import type { OverallStatus } from "../core/commands";
+import type { OverallStatus } from "../core/records";
+import { counted } from "../formats/numbers";
 import type { ProtectionState } from "../stores/protection";
 
 export type Tone = "good" | "warning" | "critical" | "muted";
@@ -32,15 +33,11 @@ export function nextStep({
   const off = modules.filter((module) => module.status !== "active").length;
 
   if (overallStatus === "threats" && unresolvedThreats > 0)
-    return { text: `${count(unresolvedThreats, "file waits", "files wait")} for your decision`, page: "/" };
+    return { text: `${counted(unresolvedThreats, "file waits", "files wait")} for your decision`, page: "/" };
   if (overallStatus === "threats" && alerts > 0)
-    return { text: `${count(alerts, "alert", "alerts")} to review`, page: "/quarantine" };
+    return { text: `${counted(alerts, "alert", "alerts")} to review`, page: "/quarantine" };
   if (overallStatus === "attention" && toCheck > 0) return { text: "Full Scan advised", page: "/" };
   if (["partial", "at-risk", "disabled"].includes(overallStatus) && off > 0)
-    return { text: `${count(off, "protection module", "protection modules")} off`, page: "/protection" };
+    return { text: `${counted(off, "protection module", "protection modules")} off`, page: "/protection" };
   return null;
-}
-
-function count(number: number, one: string, many: string): string {
-  return `${number} ${number === 1 ? one : many}`;
 }

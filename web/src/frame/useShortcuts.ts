@@ -2,11 +2,12 @@ import { useEffect } from "react";
 import { goTo } from "../core/router";
 import { app } from "../stores/app";
 import { confirmation } from "../stores/confirmation";
+import { isRunning, scan } from "../stores/scan";
 import { NUMBERED_PAGES } from "./navigation";
 
 const TEXT_FIELDS = "textarea, input:not([type=checkbox], [type=radio], [type=button])";
 
-/** The window's keyboard shortcuts: each is Ctrl and one key. */
+/** The window's keyboard shortcuts: Escape stops a scan, the others are Ctrl and one key. */
 export function useShortcuts() {
   useEffect(() => {
     addEventListener("keydown", press);
@@ -15,13 +16,24 @@ export function useShortcuts() {
 }
 
 function press(event: KeyboardEvent) {
-  if (!event.ctrlKey || event.altKey || event.metaKey || confirmation.get().question) return;
+  if (confirmation.get().question) return;
+  if (event.key === "Escape" && scan.get().status === "scanning") void scan.cancel();
+  if (!event.ctrlKey || event.altKey || event.metaKey) return;
   const target = event.target as HTMLElement;
   if (target.isContentEditable || target.matches?.(TEXT_FIELDS)) return;
 
+  const key = event.key.toLowerCase();
   const page = event.key === "," ? "/settings" : NUMBERED_PAGES[Number(event.key) - 1];
   if (page) goTo(page);
-  else if (event.key.toLowerCase() === "b") app.toggleSidebar();
+  else if (key === "b") app.toggleSidebar();
+  else if (key === "q") startScan("quick");
+  else if (key === "f") startScan("full");
   else return;
   event.preventDefault();
+}
+
+function startScan(type: "quick" | "full") {
+  if (isRunning(scan.get())) return;
+  void scan.start(type);
+  goTo("/scan");
 }

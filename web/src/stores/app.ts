@@ -1,4 +1,5 @@
-import { invoke, type AppStats, type SystemHealth } from "../core/commands";
+import { invoke } from "../core/commands";
+import type { AppStats, SystemHealth } from "../core/records";
 import { createStore } from "./store";
 
 export const THEMES = ["light", "dark", "system"] as const;

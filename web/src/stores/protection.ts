@@ -1,11 +1,5 @@
-import {
-  errorText,
-  invoke,
-  type FindingSummary,
-  type ModuleStatus,
-  type OverallStatus,
-  type ProtectionStatus,
-} from "../core/commands";
+import { errorText, invoke } from "../core/commands";
+import type { FindingSummary, ModuleStatus, OverallStatus, ProtectionStatus } from "../core/records";
 import { Changes } from "./changes";
 import { confirmation } from "./confirmation";
 import { createStore } from "./store";

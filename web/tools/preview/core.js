@@ -2,6 +2,7 @@
 //   /settings?theme=light&os=windows&status=partial&start=failed
 // and which commands fail, answer with nothing, or never answer:
 //   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
+// What it answers about scans stands in scans.js.
 (() => {
   const asked = new URLSearchParams(location.search);
   const listed = (name, command) => (asked.get(name) ?? "").split(",").includes(command);
@@ -27,7 +28,7 @@
     security_score: { protected: 100, partial: 66, threats: 40, "at-risk": 20, attention: 80, disabled: 0 }[
       status
     ],
-    unresolved_threats: status === "threats" ? 3 : 0,
+    unresolved_threats: status === "threats" ? 5 : 0,
     findings: {
       total: 12,
       quarantined: 9,
@@ -75,6 +76,7 @@
       answers.toggle_protection_module({ moduleId: "realtime", enabled }),
     get_ai_engine_status: () => ({ loaded: true }),
     get_app_version: () => "0.4.16",
+    ...scanAnswers(asked),
   };
 
   window.core = {

@@ -8,6 +8,11 @@ import { serve } from "./serve.mjs";
 const DRIVER = "http://127.0.0.1:1421";
 const BROWSER = "/usr/lib/x86_64-linux-gnu/webkit2gtk-4.1/MiniBrowser";
 
+/** Presses the first button with a label, or another one of them. */
+const press = (label, at = 0) =>
+  `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+const scrollDown = "document.querySelector('.main').scrollTop = 10000";
+
 /** Name, address, and what to do on the page before the picture. */
 const PICTURES = [
   ["dashboard", "/"],
@@ -18,7 +23,41 @@ const PICTURES = [
     "for (const each of document.querySelectorAll('.switch')) each.click()",
   ],
   ["settings-unread", "/settings?fail=get_settings"],
-  ["partial", "/scan?status=partial"],
+  ["settings-carried-over", "/settings?carried&list=empty&fail=set_scan_schedule", scrollDown],
+  ["settings-end", "/settings", scrollDown],
+  ["scan-new", "/scan"],
+  ["scan-first", "/scan?list=empty"],
+  ["scan-waiting", "/scan?status=threats"],
+  ["scan-refused", "/scan?fail=start_scan", press("Start")],
+  ["scan-unread-lists", "/scan?fail=get_scan_history,get_scan_schedule"],
+  ["scan-running", "/scan?scan=running"],
+  ["scan-paused", "/scan?scan=paused"],
+  [
+    "scan-silent",
+    "/scan?scan=silent",
+    "import('/src/stores/scan.ts').then(({ scan }) => scan.set({ serviceSilent: true }))",
+  ],
+  ["scan-findings", "/scan?scan=findings&status=threats"],
+  [
+    "scan-decisions",
+    "/scan?scan=findings&status=threats&fail=trust_reported_threat",
+    `${press("Not a threat")}; ${press("Quarantine", 1)}; document.querySelectorAll(".more")[2].click()`,
+  ],
+  ["scan-settled", "/scan?scan=settled"],
+  ["scan-clean", "/scan?scan=clean"],
+  ["scan-not-checked", "/scan?scan=unread"],
+  ["scan-stopped", "/scan?scan=stopped"],
+  ["scan-nothing", "/scan?scan=nothing"],
+  ["quarantine", "/quarantine"],
+  ["quarantine-empty", "/quarantine?list=empty"],
+  ["quarantine-reviews", "/quarantine?list=reviews&status=threats"],
+  ["quarantine-long", "/quarantine?list=long", "document.querySelector('.main').scrollTop = 200000"],
+  ["quarantine-unread", "/quarantine?fail=get_quarantine_items,get_detection_history"],
+  ["quarantine-delete", "/quarantine", press("Delete")],
+  ["threat-waiting", "/threat/threat-0"],
+  ["threat-quarantined", "/threat/threat-4"],
+  ["threat-unknown", "/threat/other"],
+  ["partial", "/privacy?status=partial"],
   ["threats", "/settings?status=threats"],
   ["checking", "/settings?fail=get_protection_status,get_ai_engine_status"],
   ["windows", "/settings?os=windows"],
@@ -59,10 +98,10 @@ async function ask(method, path, body) {
   return value;
 }
 
-/** Waits for the window to take the splash's place; a picture shows why it doesn't. */
+/** Waits for the window to take the splash's place, and for its page; a picture shows why they don't come. */
 async function drawn(run) {
   for (let tries = 0; tries < 100; tries++) {
-    if (await run("return !document.getElementById('splash')")) return;
+    if (await run("return !document.querySelector('#splash, .late')")) return;
     await sleep(50);
   }
 }
@@ -88,7 +127,13 @@ try {
           url.searchParams.set("theme", theme);
           await session("POST", "/url", { url: url.href });
           if (!url.searchParams.has("start")) await drawn(run);
-          if (script) await run(script);
+          // A pretended scan ends with its second answer.
+          if (url.searchParams.has("scan")) await sleep(700);
+          if (script) {
+            // The page's own script and first answers come after the window.
+            await sleep(300);
+            await run(script);
+          }
           await sleep(500);
           const picture = await session("GET", "/screenshot");
           writeFileSync(join(folder, `${name}${size}-${theme}.png`), Buffer.from(picture, "base64"));

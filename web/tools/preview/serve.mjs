@@ -1,9 +1,9 @@
 // Shows the pages in a browser without the program: npm run preview, then http://localhost:1420/settings?theme=light
-// What else an address can ask for stands in core.js.
+// What else an address can ask for stands in core.js and scans.js.
 import { readFileSync } from "node:fs";
 import { createServer } from "vite";
 
-const core = new URL("core.js", import.meta.url);
+const core = ["scans.js", "core.js"].map((name) => new URL(name, import.meta.url));
 
 export async function serve() {
   const server = await createServer({
@@ -15,7 +15,9 @@ export async function serve() {
         ],
         configureServer({ middlewares }) {
           middlewares.use("/preview-core.js", (_request, response) => {
-            response.setHeader("Content-Type", "text/javascript").end(readFileSync(core));
+            response
+              .setHeader("Content-Type", "text/javascript")
+              .end(core.map((file) => readFileSync(file, "utf8")).join("\n"));
           });
         },
       },

@@ -1,5 +1,127 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect } from "react";
+import type { Detection } from "../../core/records";
+import { Link } from "../../core/router";
+import { counted } from "../../formats/numbers";
+import { DetectionList } from "../../parts/DetectionList";
+import { ErrorText } from "../../parts/ErrorText";
+import { LongList } from "../../parts/LongList";
+import { QuarantinedFile } from "../../parts/QuarantinedFile";
+import { ReviewRecord } from "../../parts/ReviewRecord";
+import { Skeleton } from "../../parts/Skeleton";
+import { recentDetections } from "../../stores/detections";
+import { quarantine } from "../../stores/quarantine";
+import { useStore } from "../../stores/store";
+
+const NONE: Detection[] = [];
 
 export default function QuarantinePage() {
-  return <UnbuiltPage title="Quarantine" />;
+  const { items, changes, loaded, error, errorId } = useStore(quarantine, (state) => state);
+  /** Each file shows what is about itself, and the list why it has never come. */
+  const otherError = loaded && !items.some(({ id }) => id === errorId) ? error : null;
+  const detections = useStore(recentDetections, (state) => state.value) ?? NONE;
+  const toReview = detections.filter(({ review }) => review);
+  useEffect(() => void quarantine.fetch(), []);
+  useEffect(() => void recentDetections.fetch(), [changes]);
+
+  return (
+    <div className="page">
+      {toReview.length > 0 ? (
+        <ToReview detections={toReview} />
+      ) : (
+        <header className="title">
+          <h1>Quarantine</h1>
+          {items.length > 0 && <p>{tellHeld(items.length)}</p>}
+        </header>
+      )}
+      {toReview.length > 0 && items.length > 0 && (
+        <header className="group">
+          <h2>In quarantine</h2>
+          <span>{tellHeld(items.length)}</span>
+        </header>
+      )}
+      <ErrorText>{otherError}</ErrorText>
+      {items.length > 0 ? (
+        <LongList items={items} rowHeight={59} row={(item) => <QuarantinedFile item={item} />} />
+      ) : (
+        <NoFiles />
+      )}
+      <DetectionList history={recentDetections} />
+      {detections.length >= 100 && (
+        <Link className="link" to="/threat">
+          Older detections
+        </Link>
+      )}
+    </div>
+  );
+}
+
+function tellHeld(files: number): string {
+  return `${counted(files, "file is", "files are")} held here. ${files === 1 ? "It" : "They"} cannot run.`;
+}
+
+/** What asks to be looked at, and how to say that it was. */
+function ToReview({ detections }: { detections: Detection[] }) {
+  const refused = useStore(recentDetections, (state) => state.refused);
+  const alerts = detections.some(({ review }) => review === "alert");
+  const gone = detections.some(({ review }) => review === "check");
+  return (
+    <>
+      <header className="lead">
+        <div>
+          <h1>{counted(detections.length, "alert", "alerts")} to review</h1>
+          <p>
+            {alerts && "Something behaved like a threat. Mark an alert reviewed when you know what it was. "}
+            {gone &&
+              "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere."}
+          </p>
+          <ErrorText>{refused}</ErrorText>
+          <div className="actions">
+            <button
+              className="button primary"
+              onClick={() => recentDetections.markReviewed(detections.map(({ id }) => id))}
+            >
+              {detections.length === 1 ? "Mark reviewed" : "Mark all reviewed"}
+            </button>
+            {gone && (
+              <Link className="button" to="/scan">
+                Open Scan
+              </Link>
+            )}
+          </div>
+        </div>
+      </header>
+      <LongList
+        items={detections}
+        rowHeight={59}
+        row={(detection) => <ReviewRecord detection={detection} history={recentDetections} />}
+      />
+    </>
+  );
+}
+
+/** The list before its first answer, without one, and without files. */
+function NoFiles() {
+  const { loaded, error } = useStore(quarantine, (state) => state);
+  return (
+    <section className="section control">
+      <h2>Files</h2>
+      {loaded ? (
+        <p>
+          <strong>Nothing is in quarantine</strong>
+          <small>Files that Quelvane takes out of use are held here until you restore or delete them.</small>
+        </p>
+      ) : error ? (
+        <>
+          <p className="error" role="alert">
+            {error}
+          </p>
+          <button className="button small" onClick={quarantine.fetch}>
+            Try again
+          </button>
+        </>
+      ) : (
+        <Skeleton />
+      )}
+    </section>
+  );
 }

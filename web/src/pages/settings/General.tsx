@@ -1,12 +1,12 @@
-import type { KeyboardEvent } from "react";
+import { ChoiceSetting } from "../../parts/ChoiceSetting";
 import { ErrorText } from "../../parts/ErrorText";
 import { SwitchSetting } from "../../parts/SwitchSetting";
-import { app, THEMES, type Theme } from "../../stores/app";
+import { app, type Theme } from "../../stores/app";
 import { settings } from "../../stores/settings";
 import { useStore } from "../../stores/store";
 import { SettingError } from "./SettingError";
 
-const THEME_NAMES: Record<Theme, string> = { light: "Light", dark: "Dark", system: "System" };
+const THEMES: Record<Theme, string> = { light: "Light", dark: "Dark", system: "System" };
 
 export function General() {
   const theme = useStore(app, (state) => state.theme);
@@ -16,20 +16,9 @@ export function General() {
     <section className="section">
       <h2>General</h2>
       <div>
-        <div className="setting">
-          <span>
-            <strong id="theme">Theme</strong>
-            <SettingError of="theme" />
-          </span>
-          <span className="choice" role="radiogroup" aria-labelledby="theme" onKeyUp={showFocus}>
-            {THEMES.map((each) => (
-              <label key={each}>
-                <input type="radio" name="theme" checked={each === theme} onChange={() => choose(each)} />
-                {THEME_NAMES[each]}
-              </label>
-            ))}
-          </span>
-        </div>
+        <ChoiceSetting name="Theme" choices={THEMES} value={theme} change={choose}>
+          <SettingError of="theme" />
+        </ChoiceSetting>
         <SwitchSetting name="Start on Boot" on={autostart} change={settings.setAutostart}>
           <ErrorText>{autostartError}</ErrorText>
         </SwitchSetting>
@@ -40,13 +29,6 @@ export function General() {
       </div>
     </section>
   );
-}
-
-/** When an arrow key goes from one choice to the next, the web view takes it for a click and shows no focus. */
-function showFocus({ key, target }: KeyboardEvent) {
-  if (!key.startsWith("Arrow")) return;
-  (target as HTMLElement).blur();
-  (target as HTMLElement).focus();
 }
 
 async function choose(theme: Theme) {

@@ -1,13 +1,17 @@
 import { useEffect } from "react";
 import { settings } from "../../stores/settings";
+import { scanSchedule } from "../../stores/scanSchedule";
+import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
+import { Schedule } from "./Schedule";
 
 export default function SettingsPage() {
   useEffect(() => {
     void settings.fetch();
     void settings.fetchGamingMode();
     void settings.fetchAutostart();
+    void scanSchedule.fetch();
   }, []);
 
   return (
@@ -17,6 +21,8 @@ export default function SettingsPage() {
       </header>
       <General />
       <Notifications />
+      <Schedule />
+      <Exclusions />
     </div>
   );
 }

@@ -1,5 +1,90 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect, useState } from "react";
+import { usePath } from "../../core/router";
+import { showDateAndTime } from "../../formats/dates";
+import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
+import { nameOf, showName } from "../../formats/paths";
+import { DetectionList } from "../../parts/DetectionList";
+import { ErrorText } from "../../parts/ErrorText";
+import { FilePath } from "../../parts/FilePath";
+import { QuarantinedFile } from "../../parts/QuarantinedFile";
+import { ReviewRecord } from "../../parts/ReviewRecord";
+import { WaitingFile } from "../../parts/WaitingFile";
+import { allDetections } from "../../stores/detections";
+import { quarantine } from "../../stores/quarantine";
+import { useStore } from "../../stores/store";
 
+/** One detection with what can be done about it, and below it all others. */
 export default function ThreatPage() {
-  return <UnbuiltPage title="Threat" />;
+  const id = usePath().split("/")[2];
+  const { value, refused } = useStore(allDetections, (state) => state);
+  const changes = useStore(quarantine, (state) => state.changes);
+  useEffect(() => void quarantine.fetch(), []);
+  useEffect(() => void allDetections.fetch(), [changes]);
+
+  const history = tellDetections(value ?? []);
+  const opened = history.find((each) => each.id === id);
+  // How the file stands now tells its newest line.
+  const detection = opened && (history.find((each) => isOfSameFile(each, opened)) ?? opened);
+  return (
+    <div className="page">
+      <header className="title">
+        <h1>{detection ? showName(nameOf(detection.path)) : "Detections"}</h1>
+        {id && value && !detection && <p>That detection is not in the history.</p>}
+        {detection && <p>{detection.outcome}</p>}
+        <ErrorText>{refused}</ErrorText>
+      </header>
+      {detection && (
+        <>
+          <Decision of={detection} />
+          <Facts of={detection} />
+        </>
+      )}
+      <DetectionList history={allDetections} />
+    </div>
+  );
+}
+
+function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {
+  return one.path === other.path && one.action !== "alerted" && other.action !== "alerted";
+}
+
+/** What can be done about it now, if anything. */
+function Decision({ of }: { of: ToldDetection }) {
+  const held = useStore(quarantine, (state) => state.items.find(({ id }) => id === of.id));
+  const [decided, setDecided] = useState(false);
+  const settled = () => {
+    setDecided(true);
+    void allDetections.fetch();
+  };
+  // It stays after the decision, to say what came of it.
+  if (of.waits || decided) return <WaitingFile detection={of} settled={settled} />;
+  if (held) return <QuarantinedFile item={held} />;
+  if (of.review) return <ReviewRecord detection={of} history={allDetections} />;
+  return null;
+}
+
+function Facts({ of }: { of: ToldDetection }) {
+  return (
+    <section className="section">
+      <h2>Details</h2>
+      <ul>
+        <li className="row">
+          <span>Place</span>
+          <FilePath>{of.path}</FilePath>
+        </li>
+        <li className="row">
+          <span>Threat</span>
+          <span>
+            {of.name}, {of.threat_type}
+          </span>
+        </li>
+        <li className="row">
+          <span>Found</span>
+          <span>
+            {showDateAndTime(of.detected_at)} by {showFinder(of)}
+          </span>
+        </li>
+      </ul>
+    </section>
+  );
 }

@@ -1,10 +1,9 @@
-#include "engine/vault.h"
-
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/hasher.h"
+#include "engine/vault.h"
 #include "file_steps.h"
 #include "private_folder.h"
 
@@ -18,7 +17,7 @@ namespace fs = std::filesystem;
 constexpr const char* kChanged =
     "The file has changed since it was scanned. Scan it again before quarantining it.";
 
-class Vault : public testing::Test {
+class QuarantineVaultTest : public testing::Test {
  protected:
   fs::path make(const fs::path& name, std::string_view content) {
     EXPECT_TRUE(files::replace(home.path() / name, content).ok());
@@ -46,7 +45,7 @@ class Vault : public testing::Test {
   QuarantineVault vault{data};
 };
 
-TEST_F(Vault, AFileComesBackAsItWas) {
+TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
   // Empty, one piece, exactly two pieces, and a last one that is not full.
   for (const std::size_t size : {0u, 5u, 2u << 20, (3u << 20) + 7}) {
     std::string content(size, '\0');
@@ -74,7 +73,7 @@ TEST_F(Vault, AFileComesBackAsItWas) {
   }
 }
 
-TEST_F(Vault, TheMetadataHasItsFixedForm) {
+TEST_F(QuarantineVaultTest, TheMetadataHasItsFixedForm) {
   ASSERT_TRUE(vault.quarantine_file(make("f", "x"), "a").ok());
   const std::string sealed_digest = engine::hasher::sha256_bytes(read(item("a.vault")));
   EXPECT_THAT(read(item("a.meta")),
@@ -83,7 +82,7 @@ TEST_F(Vault, TheMetadataHasItsFixedForm) {
                                     sealed_digest + "\",.*"));
 }
 
-TEST_F(Vault, OnlyAnItemsIdNamesFiles) {
+TEST_F(QuarantineVaultTest, OnlyAnItemsIdNamesFiles) {
   const fs::path file = make("file", "x");
   for (const std::string& wrong :
        {std::string(), std::string(65, 'a'), std::string("../a"), std::string("a_b")}) {
@@ -94,7 +93,7 @@ TEST_F(Vault, OnlyAnItemsIdNamesFiles) {
   EXPECT_TRUE(vault.quarantine_file(file, std::string(64, 'a')).ok());
 }
 
-TEST_F(Vault, AnIdInUseKeepsItsItem) {
+TEST_F(QuarantineVaultTest, AnIdInUseKeepsItsItem) {
   ASSERT_TRUE(vault.quarantine_file(make("first", "first"), "a").ok());
   const fs::path second = make("second", "second");
   EXPECT_FALSE(vault.quarantine_file(second, "a").ok());
@@ -102,7 +101,7 @@ TEST_F(Vault, AnIdInUseKeepsItsItem) {
   EXPECT_EQ(open("a"), "first");
 }
 
-TEST_F(Vault, TakesOnlyTheFileThatWasScanned) {
+TEST_F(QuarantineVaultTest, TakesOnlyTheFileThatWasScanned) {
   const fs::path file = make("file", "harmless by now");
   const std::string scanned = engine::hasher::sha256_bytes("harmful");
   EXPECT_EQ(failure(vault.quarantine_verified(file, "a", scanned)), kChanged);
@@ -118,7 +117,7 @@ TEST_F(Vault, TakesOnlyTheFileThatWasScanned) {
   EXPECT_EQ(files_in_vault(), 0);
 }
 
-TEST_F(Vault, RemovesNothingButWhatItRead) {
+TEST_F(QuarantineVaultTest, RemovesNothingButWhatItRead) {
   ASSERT_TRUE(vault.quarantine_file(make("first", "x"), "first").ok());
   const std::string content(4 << 20, 'x');
   const auto interrupted = [&](const fs::path& file, const std::function<void()>& action) {
@@ -141,7 +140,7 @@ TEST_F(Vault, RemovesNothingButWhatItRead) {
   EXPECT_EQ(read(other), content);
 }
 
-TEST_F(Vault, NothingAlteredOpens) {
+TEST_F(QuarantineVaultTest, NothingAlteredOpens) {
   const auto alter = [&](const std::string& name, std::string_view from, std::string_view to) {
     std::string content = read(item(name));
     const std::size_t at = content.find(from);
@@ -173,7 +172,7 @@ TEST_F(Vault, NothingAlteredOpens) {
   EXPECT_THAT(open("a"), HasSubstr("Decryption failed: "));
 }
 
-TEST_F(Vault, ADamagedKeyIsKeptAside) {
+TEST_F(QuarantineVaultTest, ADamagedKeyIsKeptAside) {
   ASSERT_TRUE(vault.quarantine_file(make("first", "first"), "a").ok());
   const std::string key = read(data / ".vault_key");
   ASSERT_TRUE(files::replace(data / ".vault_key", key + "\n").ok());
@@ -191,7 +190,7 @@ TEST_F(Vault, ADamagedKeyIsKeptAside) {
   EXPECT_EQ(open("a"), "first");
 }
 
-TEST_F(Vault, IsHandedOverAndRemovedWhenEmpty) {
+TEST_F(QuarantineVaultTest, IsHandedOverAndRemovedWhenEmpty) {
   const QuarantineVault::HandOver handed = *vault.hand_over();
   EXPECT_EQ(handed.folder, data / "quarantine_vault");
   EXPECT_EQ(handed.key, engine::hasher::hex_lower(read(data / ".vault_key")));
@@ -219,7 +218,7 @@ TEST(RestoredPaths, AreRememberedForAMoment) {
   EXPECT_FALSE(paths.has("/home/b", start));
 }
 
-TEST_F(Vault, KilledAtAnyStepOfAQuarantineNoFileIsLost) {
+TEST_F(QuarantineVaultTest, KilledAtAnyStepOfAQuarantineNoFileIsLost) {
   const std::string content(100'000, 'x');
   const std::string sha256 = engine::hasher::sha256_bytes(content);
   int step = 0;
@@ -239,7 +238,7 @@ TEST_F(Vault, KilledAtAnyStepOfAQuarantineNoFileIsLost) {
   EXPECT_GT(step, 15);  // it did count
 }
 
-TEST_F(Vault, KilledAtAnyStepOfARestoreNoFileIsLost) {
+TEST_F(QuarantineVaultTest, KilledAtAnyStepOfARestoreNoFileIsLost) {
   const std::string content(100'000, 'x');
   int step = 0;
   for (bool killed = true; killed; ++step) {

@@ -1,0 +1,23 @@
+/** "18,204", grouped as people do it in their language. */
+export function showCount(number: number): string {
+  // Asked for, as a system without a language would write none.
+  return number.toLocaleString(undefined, { useGrouping: true });
+}
+
+/** "1 file", "18,204 files" */
+export function counted(number: number, one: string, many: string): string {
+  return `${showCount(number)} ${number === 1 ? one : many}`;
+}
+
+const UNITS = ["B", "KB", "MB", "GB", "TB"];
+
+/** "68 B", "4.1 MB" */
+export function showSize(bytes: number): string {
+  if (!Number.isFinite(bytes) || bytes <= 0) return "0 B";
+  let unit = 0;
+  while (bytes >= 1024 && unit < UNITS.length - 1) {
+    bytes /= 1024;
+    unit++;
+  }
+  return `${unit === 0 ? bytes : bytes.toFixed(1)} ${UNITS[unit]}`;
+}

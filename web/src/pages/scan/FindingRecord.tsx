@@ -1,0 +1,73 @@
+import { memo, useLayoutEffect, useRef } from "react";
+import { goTo } from "../../core/router";
+import { nameOf } from "../../formats/paths";
+import { FileRecord } from "../../parts/FileRecord";
+import { Menu } from "../../parts/Menu";
+import { useFolder } from "../../parts/useFolder";
+import { scan } from "../../stores/scan";
+import type { Finding } from "../../stores/scanFindings";
+import { useStore } from "../../stores/store";
+
+/** A finding of the current scan with the decisions that are possible, or with what became of it. */
+export const FindingRecord = memo(function FindingRecord({ finding }: { finding: Finding }) {
+  const { id, name, path, severity, threatType, action, reviewable } = finding;
+  const refused = useStore(scan, (state) => state.threatErrors[id]);
+  const deciding = useStore(scan, (state) => state.deciding.includes(id));
+  const folder = useFolder("detection", id);
+  /** A known threat cannot be marked safe. */
+  const known = finding.verdict === "malicious";
+
+  // The button that was pressed goes: the keyboard's place is now what became of the file.
+  const outcome = useRef<HTMLSpanElement>(null);
+  const decided = useRef(false);
+  useLayoutEffect(() => {
+    if (decided.current) outcome.current?.focus();
+  }, [reviewable]);
+  const decide = (decision: (id: string) => Promise<void>) => () => {
+    decided.current = true;
+    return decision(id);
+  };
+
+  return (
+    <FileRecord
+      severity={severity}
+      waits={reviewable}
+      aside={threatType}
+      path={path}
+      threat={name}
+      error={refused ?? folder.error}
+    >
+      {reviewable ? (
+        <>
+          <button className="button small" disabled={deciding} onClick={decide(scan.quarantine)}>
+            Quarantine
+          </button>
+          {!known && (
+            <button className="button small" disabled={deciding} onClick={decide(scan.trust)}>
+              Not a threat
+            </button>
+          )}
+          <Menu
+            of={nameOf(path)}
+            disabled={deciding}
+            choices={[
+              ...(known ? [] : [{ label: "Exclude its folder", choose: decide(scan.excludeFolder) }]),
+              { label: "Open folder", choose: folder.open },
+              { label: "Show details", choose: () => goTo(`/threat/${id}`) },
+            ]}
+          />
+        </>
+      ) : (
+        <span ref={outcome} tabIndex={-1}>
+          {OUTCOMES[action]}
+        </span>
+      )}
+    </FileRecord>
+  );
+});
+
+const OUTCOMES: Record<Finding["action"], string> = {
+  quarantined: "Quarantined",
+  ignored: "Marked safe",
+  pending: "Left in place",
+};

@@ -1,0 +1,146 @@
+import type { ReactNode } from "react";
+import type { ScanHistoryEntry } from "../../core/records";
+import { Link } from "../../core/router";
+import { showAge } from "../../formats/dates";
+import { counted } from "../../formats/numbers";
+import { scanName, showExtent, showNextRun, showRhythm } from "../../formats/scans";
+import { Answered } from "../../parts/Answered";
+import { ErrorText } from "../../parts/ErrorText";
+import { protection } from "../../stores/protection";
+import { scan } from "../../stores/scan";
+import { fullScanIsDue, lastScan, scanHistory } from "../../stores/scanHistory";
+import { scanSchedule } from "../../stores/scanSchedule";
+import { useStore } from "../../stores/store";
+import { ScanHistory } from "./ScanHistory";
+
+/** Where scans are started. */
+export function NewScan() {
+  const waiting = useStore(protection, (state) => state.unresolvedThreats);
+  return (
+    <>
+      {waiting > 0 ? <Waiting files={waiting} /> : <Title />}
+      <ul>
+        <Choice type="quick" what="Downloads, Desktop, Documents, programs and what starts by itself">
+          <Start type="quick" keys="Ctrl+Q" primary={waiting === 0}>
+            Start
+          </Start>
+        </Choice>
+        <Choice type="full" what="Every file on this computer">
+          <Start type="full" keys="Ctrl+F">
+            Start
+          </Start>
+        </Choice>
+        <Choice type="custom" what="One folder, with everything in it">
+          <Start type="custom">Choose a folder</Start>
+        </Choice>
+      </ul>
+      <Schedule />
+      <ScanHistory />
+    </>
+  );
+}
+
+function Title() {
+  const scans = useStore(scanHistory, (state) => state.value);
+  const { error, errorOf } = useStore(scan, (state) => state);
+  return (
+    <header className="title">
+      <h1 tabIndex={-1}>Scan</h1>
+      {scans && <p>{tellLast(scans)}</p>}
+      {(errorOf === null || errorOf === "recheck") && <ErrorText>{error}</ErrorText>}
+    </header>
+  );
+}
+
+function tellLast(scans: ScanHistoryEntry[]): string {
+  const last = lastScan(scans);
+  const due = fullScanIsDue(scans) ? " A Full Scan is due." : "";
+  if (!last) return `No scan has come to its end yet.${due}`;
+  const none = last.not_checked > 0 ? "no threats in the files it could read" : "no threats";
+  const found = last.threats_found > 0 ? counted(last.threats_found, "threat", "threats") : none;
+  return `The last scan, ${showAge(last.started_at)}, found ${found}.${due}`;
+}
+
+/** Files that an earlier scan left where they are. */
+function Waiting({ files }: { files: number }) {
+  const { error, errorOf, starting } = useStore(scan, (state) => state);
+  return (
+    <header className="lead">
+      <div>
+        <h1 tabIndex={-1}>{counted(files, "file waits", "files wait")} for your decision</h1>
+        <p>An earlier scan left {files === 1 ? "it" : "them"} in place. Check again to decide.</p>
+        {(errorOf === null || errorOf === "recheck") && <ErrorText>{error}</ErrorText>}
+        <div className="actions">
+          <button className="button primary" disabled={starting} onClick={() => scan.start("recheck")}>
+            {files === 1 ? "Check it again" : "Check them again"}
+          </button>
+        </div>
+      </div>
+    </header>
+  );
+}
+
+type StartedHere = "quick" | "full" | "custom";
+
+/** A kind of scan, and how its last one went. */
+function Choice({ type, what, children }: { type: StartedHere; what: string; children: ReactNode }) {
+  const scans = useStore(scanHistory, (state) => state.value);
+  const error = useStore(scan, (state) => (state.errorOf === type ? state.error : null));
+  const last = scans && lastScan(scans, type);
+  return (
+    <li className="record">
+      <span className="name">{scanName(type)}</span>
+      <div>
+        {what}
+        {error ? (
+          <ErrorText>{error}</ErrorText>
+        ) : (
+          <small className="quiet">
+            {last ? `${showAge(last.started_at)}, ${showExtent(last)}` : scans ? "Never run" : "\u00A0"}
+          </small>
+        )}
+      </div>
+      <div className="actions">{children}</div>
+    </li>
+  );
+}
+
+function Start(props: { type: StartedHere; keys?: string; primary?: boolean; children: string }) {
+  const { type, keys, primary = false, children } = props;
+  const starting = useStore(scan, (state) => state.starting);
+  return (
+    <button
+      className={primary ? "button primary" : "button"}
+      title={keys}
+      aria-label={`${children} (${scanName(type)})`}
+      disabled={starting}
+      onClick={() => scan.start(type)}
+    >
+      {children}
+    </button>
+  );
+}
+
+function Schedule() {
+  const answer = useStore(scanSchedule, (state) => state);
+  return (
+    <section className="section">
+      <h2>Schedule</h2>
+      <Answered answer={answer} fetch={scanSchedule.fetch}>
+        {(schedule) => (
+          <div className="row">
+            <span>{scanName(schedule.scan_type)}</span>
+            <span>
+              {schedule.enabled
+                ? `${showRhythm(schedule)}, ${showNextRun(schedule)}`
+                : "Does not run by itself"}
+            </span>
+            <Link className="button small" to="/settings">
+              Change
+            </Link>
+          </div>
+        )}
+      </Answered>
+    </section>
+  );
+}

@@ -1,0 +1,81 @@
+import { showDuration } from "../../formats/duration";
+import { showCount } from "../../formats/numbers";
+import { scanName } from "../../formats/scans";
+import { ErrorText } from "../../parts/ErrorText";
+import { FilePath } from "../../parts/FilePath";
+import { Icon } from "../../parts/Icon";
+import { LongList } from "../../parts/LongList";
+import { Ruler } from "../../parts/Ruler";
+import { scan } from "../../stores/scan";
+import { useStore } from "../../stores/store";
+import { FindingRecord } from "./FindingRecord";
+
+/** The scan while it runs or pauses. */
+export function RunningScan() {
+  const state = useStore(scan, (all) => all);
+  const name = scanName(state.scanType);
+  const paused = state.status === "paused";
+  const percent = Math.floor(state.progress);
+
+  return (
+    <>
+      {state.serviceSilent && (
+        <div className="notice warning" role="alert">
+          <Icon name="warning" />
+          <p>
+            <strong>The scan does not answer at the moment.</strong> It may still be running.
+          </p>
+          <button className="button small" onClick={scan.stopWaiting}>
+            Stop waiting
+          </button>
+        </div>
+      )}
+      <header className="running">
+        <h1 tabIndex={-1}>{paused ? `${name}, paused` : name}</h1>
+        <div className="actions">
+          {paused ? (
+            <button className="button" onClick={scan.resume}>
+              Resume
+            </button>
+          ) : (
+            <button className="button" onClick={scan.pause}>
+              Pause
+            </button>
+          )}
+          <button className="button" title={paused ? undefined : "Esc"} onClick={scan.cancel}>
+            Stop
+          </button>
+        </div>
+        <p className="percent">{percent}%</p>
+        <Ruler percent={percent} paused={paused} name={name} />
+        <ErrorText>{state.error}</ErrorText>
+      </header>
+      <section className="section">
+        <h2>Now</h2>
+        <FilePath>{state.currentFile}</FilePath>
+      </section>
+      <section className="section">
+        <h2>So far</h2>
+        <dl className="figures">
+          <Figure name="Files scanned">{showCount(state.filesScanned)}</Figure>
+          {state.startTime !== null && <Figure name="Time">{showDuration(state.elapsedSeconds)}</Figure>}
+          <Figure name="Threats found">{showCount(state.threatsFound.length)}</Figure>
+        </dl>
+      </section>
+      <LongList
+        items={state.threatsFound}
+        rowHeight={59}
+        row={(finding) => <FindingRecord finding={finding} />}
+      />
+    </>
+  );
+}
+
+function Figure({ name, children }: { name: string; children: string }) {
+  return (
+    <div>
+      <dt>{name}</dt>
+      <dd>{children}</dd>
+    </div>
+  );
+}

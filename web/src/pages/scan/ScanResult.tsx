@@ -1,0 +1,106 @@
+import { useState } from "react";
+import { Link } from "../../core/router";
+import { showCount } from "../../formats/numbers";
+import { ErrorText } from "../../parts/ErrorText";
+import { LongList } from "../../parts/LongList";
+import { scan, type ScanResult as Result } from "../../stores/scan";
+import type { Finding } from "../../stores/scanFindings";
+import { useStore } from "../../stores/store";
+import { FindingRecord } from "./FindingRecord";
+import { ScanHistory } from "./ScanHistory";
+import { tellResult, worstFirst } from "./tell";
+
+interface Props {
+  result: Result;
+  /** Whether people stopped the scan before its end. */
+  stopped: boolean;
+  /** Leaves the result for a new scan. */
+  leave(): void;
+}
+
+/** What a scan found, and what is still to decide. */
+export function ScanResult({ result, stopped, leave }: Props) {
+  const { error, starting } = useStore(scan, (state) => state);
+  const { title, text } = tellResult(result, stopped);
+  const { findings } = result;
+  // A finding stays where it stood when the scan ended: a decision moves nothing under the pointer.
+  const [heldIds] = useState(() => new Set(findings.filter(isQuarantined).map(({ id }) => id)));
+  const held = findings.filter(({ id }) => heldIds.has(id));
+  const others = worstFirst(findings.filter(({ id }) => !heldIds.has(id)));
+
+  return (
+    <>
+      <header className="lead">
+        <div>
+          <h1 tabIndex={-1}>{title}</h1>
+          <p>{text}</p>
+          <ErrorText>{error}</ErrorText>
+          <div className="actions">
+            {findings.some(({ reviewable }) => reviewable) && (
+              <button className="button primary" disabled={starting} onClick={() => scan.start("recheck")}>
+                Check them again
+              </button>
+            )}
+            <button className="button" onClick={leave}>
+              New scan
+            </button>
+          </div>
+        </div>
+      </header>
+      <Findings of={others} />
+      {held.length > 0 && (
+        <>
+          <header className="group">
+            <h2 id="held">In quarantine</h2>
+            <Link className="link" to="/quarantine">
+              Open Quarantine
+            </Link>
+          </header>
+          <Findings of={held} labelledBy="held" />
+        </>
+      )}
+      <Coverage of={result} />
+      {findings.length === 0 && <ScanHistory />}
+    </>
+  );
+}
+
+function isQuarantined({ action }: Finding): boolean {
+  return action === "quarantined";
+}
+
+function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
+  return (
+    <LongList
+      items={of}
+      rowHeight={59}
+      labelledBy={labelledBy}
+      row={(finding) => <FindingRecord finding={finding} />}
+    />
+  );
+}
+
+/** What the scan did not look at, or not as well as it should. */
+function Coverage({ of }: { of: Result }) {
+  const rows = [
+    ["Could not be read", "Locked or too large. These files do not count as clean.", of.notChecked],
+    ["Checked here only", "The threat database could not be asked about them.", of.cloudUnchecked],
+    ["Left out", "Folders of developer files", of.skippedFolders],
+  ] as const;
+  const shown = rows.filter(([, , count]) => count > 0);
+  if (shown.length === 0) return null;
+  return (
+    <section className="section">
+      <h2>Coverage</h2>
+      <ul>
+        {shown.map(([name, why, count]) => (
+          <li key={name} className="row">
+            <span>{name}</span>
+            <span>{why}</span>
+            <span>{showCount(count)}</span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,58 @@
+import { counted, showCount } from "../../formats/numbers";
+import { showAge } from "../../formats/dates";
+import { scanName, showExtent } from "../../formats/scans";
+import { isRunning, type ScanResult, type ScanState } from "../../stores/scan";
+import type { Finding } from "../../stores/scanFindings";
+
+/** The news of a scan's result: one sentence, and what is behind it. */
+export function tellResult(result: ScanResult, stopped: boolean): { title: string; text: string } {
+  const { findings, filesScanned, notChecked } = result;
+  const age = showAge(result.completedAt);
+  const name = age === "just now" ? scanName(result.scanType) : `${scanName(result.scanType)} ${age}`;
+  const extent = showExtent({ files_scanned: filesScanned, duration: result.duration });
+  const checked = `The ${name} ${stopped ? "had checked" : "checked"} ${extent}`;
+  const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat", "threats")}` : "";
+  const known = findings.filter(
+    ({ action, verdict }) => action === "quarantined" && verdict === "malicious",
+  ).length;
+  const held =
+    known > 0 && known < findings.length
+      ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
+      : "";
+  const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
+  if (!stopped && filesScanned === 0 && findings.length === 0)
+    return { title: "Nothing was checked", text: "There were no files to scan." };
+  return { title: titleOf(result, stopped), text: `${checked}${found}.${held}${unread}` };
+}
+
+function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolean): string {
+  const waiting = findings.filter(({ reviewable }) => reviewable).length;
+  const inPlace = findings.filter(({ action }) => action === "pending").length;
+  const quarantined = findings.filter(({ action }) => action === "quarantined").length;
+  if (waiting > 0) return `${counted(waiting, "file waits", "files wait")} for your decision`;
+  if (inPlace > 0) return `${counted(inPlace, "threat was", "threats were")} left in place`;
+  if (stopped) return `The ${scanName(scanType)} was stopped`;
+  if (findings.length === 0)
+    return notChecked > 0 ? "No threats in the files it could read" : "No threats found";
+  if (quarantined === findings.length)
+    return `${counted(quarantined, "threat is", "threats are")} in quarantine`;
+  return "Nothing waits for your decision";
+}
+
+/** What screen readers say when the scan's state changes. */
+export function tell(state: ScanState): string {
+  const name = scanName(state.scanType);
+  const found = state.threatsFound.length;
+  const threats = found > 0 ? ` ${counted(found, "threat", "threats")} found.` : "";
+  if (isRunning(state)) return `${name} ${state.status === "paused" ? "paused" : "running"}.${threats}`;
+  if (state.status === "idle" || !state.lastScanResult) return "";
+  return tellResult(state.lastScanResult, state.status === "cancelled").title;
+}
+
+const SEVERITIES = ["low", "medium", "high", "critical"];
+
+/** The findings, worst first. */
+export function worstFirst(findings: Finding[]): Finding[] {
+  const rank = ({ severity }: Finding) => SEVERITIES.indexOf(severity.toLowerCase());
+  return [...findings].sort((one, other) => rank(other) - rank(one));
+}

@@ -1,0 +1,125 @@
+import { useEffect, useState } from "react";
+import { invoke } from "../../core/commands";
+import type { Exclusion } from "../../core/records";
+import { counted } from "../../formats/numbers";
+import { nameOf } from "../../formats/paths";
+import { Answered } from "../../parts/Answered";
+import { ErrorText } from "../../parts/ErrorText";
+import { FilePath } from "../../parts/FilePath";
+import { Icon } from "../../parts/Icon";
+import { LongList } from "../../parts/LongList";
+import { Menu } from "../../parts/Menu";
+import { useFolder } from "../../parts/useFolder";
+import { carriedOver, exclusions } from "../../stores/exclusions";
+import { useStore } from "../../stores/store";
+
+const fetchBoth = () => Promise.all([exclusions.fetch(), carriedOver.fetch()]);
+
+/** What scans leave out, and what people marked safe. */
+export function Exclusions() {
+  const answer = useStore(exclusions, (state) => state);
+  const [choosing, setChoosing] = useState(false);
+  useEffect(() => void fetchBoth(), []);
+
+  async function exclude() {
+    setChoosing(true);
+    await exclusions.change(() => invoke("add_excluded_folder"));
+    setChoosing(false);
+  }
+
+  return (
+    <section className="section">
+      <h2 id="exclusions">Exclusions</h2>
+      <div>
+        <div className="setting">
+          <span>
+            Files you marked safe, and folders that are never scanned
+            <ErrorText>{answer.refused}</ErrorText>
+          </span>
+          <button className="button small" disabled={choosing} onClick={exclude}>
+            Exclude a folder
+          </button>
+        </div>
+        <CarriedOver />
+        <Answered answer={answer} fetch={fetchBoth}>
+          {(list) =>
+            list.length === 0 ? (
+              <p className="quiet">
+                Nothing is excluded. Use “Not a threat” on a scan result to mark a file safe.
+              </p>
+            ) : (
+              <LongList
+                labelledBy="exclusions"
+                rowHeight={50}
+                items={list}
+                row={(exclusion) => <Excluded exclusion={exclusion} />}
+              />
+            )
+          }
+        </Answered>
+      </div>
+    </section>
+  );
+}
+
+function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
+  const folder = useFolder("exclusion", id);
+  return (
+    <div className="setting">
+      <div>
+        <FilePath>{path}</FilePath>
+        <small>{kind === "folder" ? "Folder not scanned" : "File marked safe"}</small>
+        <ErrorText>{folder.error}</ErrorText>
+      </div>
+      <button
+        className="button small"
+        aria-label={`Remove ${path}`}
+        onClick={() => exclusions.change(() => invoke("remove_exclusion", { id }))}
+      >
+        Remove
+      </button>
+      <Menu of={nameOf(path)} choices={[{ label: "Open folder", choose: folder.open }]} />
+    </div>
+  );
+}
+
+/** Exclusions that are not in force since the protection service runs, until people say what becomes of them. */
+function CarriedOver() {
+  const rows = useStore(carriedOver, (state) => state.value);
+  if (!rows || rows.length === 0) return null;
+
+  async function settle(command: "keep_carried_over_exclusions" | "forget_carried_over_exclusions") {
+    await exclusions.change(() => invoke(command));
+    await carriedOver.fetch();
+  }
+
+  return (
+    <div className="notice warning long">
+      <Icon name="warning" />
+      <div>
+        <p>
+          <strong>
+            {counted(rows.length, "exclusion", "exclusions")} from before this update{" "}
+            {rows.length === 1 ? "is" : "are"} not in force
+          </strong>
+        </p>
+        <p>
+          Protection now runs for this whole computer, so an exclusion needs an administrator. Until then
+          these are scanned like anything else. Windows will ask for permission without naming them, so check
+          them here.
+        </p>
+        {rows.map(({ id, path }) => (
+          <FilePath key={id}>{path}</FilePath>
+        ))}
+        <div className="actions">
+          <button className="button small" onClick={() => settle("keep_carried_over_exclusions")}>
+            Keep them
+          </button>
+          <button className="button small" onClick={() => settle("forget_carried_over_exclusions")}>
+            Forget them
+          </button>
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,98 @@
+import type { ScanScheduleView } from "../../core/records";
+import { showDateAndTime } from "../../formats/dates";
+import { weekday, WEEKDAYS } from "../../formats/scans";
+import { Answered } from "../../parts/Answered";
+import { ChoiceSetting } from "../../parts/ChoiceSetting";
+import { ErrorText } from "../../parts/ErrorText";
+import { SwitchSetting } from "../../parts/SwitchSetting";
+import { scanSchedule } from "../../stores/scanSchedule";
+import { settings } from "../../stores/settings";
+import { useStore } from "../../stores/store";
+
+const SCANS = { quick: "Quick", full: "Full" };
+/** "Sun" to "Sat", by the number that the core gives them. */
+const DAYS: Record<string, string> = Object.fromEntries(WEEKDAYS.map((day, at) => [at, day.slice(0, 3)]));
+const FREQUENCIES = { daily: "Daily", weekly: "Weekly", monthly: "Monthly" };
+
+/** When a scan runs by itself. */
+export function Schedule() {
+  const answer = useStore(scanSchedule, (state) => state);
+  return (
+    <section className="section">
+      <h2>Scan schedule</h2>
+      <Answered answer={answer} fetch={scanSchedule.fetch}>
+        {(schedule) => (
+          <div>
+            <SwitchSetting
+              name="Scheduled scans"
+              on={schedule.enabled}
+              change={(enabled) => scanSchedule.save({ enabled })}
+            >
+              <NextRun of={schedule} />
+              <ErrorText>{answer.refused}</ErrorText>
+            </SwitchSetting>
+            {schedule.enabled && <Rhythm of={schedule} />}
+          </div>
+        )}
+      </Answered>
+    </section>
+  );
+}
+
+function NextRun({ of: { owed, next_run } }: { of: ScanScheduleView }) {
+  const gamingMode = useStore(settings, (state) => state.gamingMode);
+  if (owed)
+    return <small>{gamingMode ? "Due. It waits for the end of gaming mode." : "Due. It starts soon."}</small>;
+  return next_run && <small>Next on {showDateAndTime(next_run)}</small>;
+}
+
+function Rhythm({ of: schedule }: { of: ScanScheduleView }) {
+  return (
+    <>
+      <ChoiceSetting
+        name="Scan"
+        choices={SCANS}
+        value={schedule.scan_type}
+        change={(scan_type) => scanSchedule.save({ scan_type })}
+      />
+      <ChoiceSetting
+        name="How often"
+        choices={FREQUENCIES}
+        value={schedule.frequency}
+        change={(frequency) => scanSchedule.save({ frequency })}
+      />
+      {schedule.frequency === "weekly" && (
+        <ChoiceSetting
+          name="Day"
+          choices={DAYS}
+          value={String(weekday(schedule))}
+          change={(day) => scanSchedule.save({ day_of_week: Number(day) })}
+        />
+      )}
+      <label className="setting">
+        <strong>Time</strong>
+        <input
+          // A time that was refused gives way to the one that holds.
+          key={schedule.time}
+          type="time"
+          className="field"
+          defaultValue={twoDigits(schedule.time)}
+          onBlur={({ target }) => {
+            if (target.value !== twoDigits(schedule.time)) void scanSchedule.save({ time: target.value });
+          }}
+          onKeyDown={({ key, currentTarget }) => {
+            if (key === "Enter") currentTarget.blur();
+          }}
+        />
+      </label>
+    </>
+  );
+}
+
+/** "2:05" as the field wants it: "02:05". */
+function twoDigits(time: string): string {
+  return time
+    .split(":")
+    .map((part) => part.trim().padStart(2, "0"))
+    .join(":");
+}

@@ -1,0 +1,29 @@
+import { useState } from "react";
+import type { Detection } from "../core/records";
+import { showDate } from "../formats/dates";
+import type { DetectionHistory } from "../stores/detections";
+import { FileRecord } from "./FileRecord";
+
+/** A detection that asks to be looked at: an alert, or a known threat that left its place by itself. */
+export function ReviewRecord({ detection, history }: { detection: Detection; history: DetectionHistory }) {
+  const [marking, setMarking] = useState(false);
+  const mark = async () => {
+    setMarking(true);
+    await history.markReviewed([detection.id]);
+    setMarking(false);
+  };
+  return (
+    <FileRecord
+      severity={detection.severity}
+      waits
+      aside={showDate(detection.detected_at)}
+      path={detection.path}
+      threat={detection.name}
+      place={detection.review === "check" ? "from" : "in"}
+    >
+      <button className="button small" disabled={marking} onClick={mark}>
+        Mark reviewed
+      </button>
+    </FileRecord>
+  );
+}

@@ -1,0 +1,23 @@
+import { invoke } from "../core/commands";
+import { createAnswer } from "./answer";
+import { protection } from "./protection";
+
+function history(limit: number) {
+  const answer = createAnswer(() => invoke("get_detection_history", { limit }));
+  return Object.assign(answer, {
+    /** Marks detections as looked at, one after the other. */
+    async markReviewed(ids: string[]) {
+      await answer.change(async () => {
+        for (const id of ids) await invoke("mark_detection_reviewed", { id });
+      });
+      await protection.fetch();
+    },
+  });
+}
+
+export type DetectionHistory = ReturnType<typeof history>;
+
+/** What was found lately, newest first. */
+export const recentDetections = history(100);
+/** As much of it as the core tells. */
+export const allDetections = history(500);

@@ -1,0 +1,65 @@
+import { errorText, invoke } from "../core/commands";
+import type { QuarantineItem } from "../core/records";
+import { Changes } from "./changes";
+import { protection } from "./protection";
+import { createStore } from "./store";
+
+export interface QuarantineState {
+  /** Newest first. */
+  items: QuarantineItem[];
+  isLoading: boolean;
+  /** Whether the list has come once. */
+  loaded: boolean;
+  error: string | null;
+  /** The id of the file that `error` is about; null when the list could not be read. */
+  errorId: string | null;
+  /** Goes up with every file that left the quarantine, for what depends on it. */
+  changes: number;
+}
+
+const initial: QuarantineState = {
+  items: [],
+  isLoading: false,
+  loaded: false,
+  error: null,
+  errorId: null,
+  changes: 0,
+};
+
+/** The files that are held in quarantine. */
+export const quarantine = createStore(initial, ({ get, set }) => {
+  const changes = new Changes();
+
+  async function fetch() {
+    set({ isLoading: !get().loaded });
+    try {
+      const items = await changes.ask(() => invoke("get_quarantine_items"));
+      set({ items, loaded: true, isLoading: false, error: null, errorId: null });
+    } catch (error) {
+      set({ isLoading: false, error: errorText(error), errorId: null });
+    }
+  }
+
+  /** Takes a file off the list at once, then has it leave. When that fails, it is back and says why. */
+  async function letGo(id: string, make: () => Promise<void>) {
+    set({ items: get().items.filter((item) => item.id !== id), error: null, errorId: null });
+    try {
+      await changes.make(make);
+    } catch (error) {
+      await fetch();
+      set({ error: errorText(error), errorId: id });
+      return;
+    }
+    set({ changes: get().changes + 1 });
+    await fetch();
+  }
+
+  return {
+    fetch,
+    remove: (itemId: string) => letGo(itemId, () => invoke("delete_quarantine_item", { itemId })),
+    async restore(itemId: string) {
+      await letGo(itemId, () => invoke("restore_quarantine_item", { itemId }));
+      await protection.fetch();
+    },
+  };
+});

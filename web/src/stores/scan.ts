@@ -1,0 +1,255 @@
+import { errorText, invoke } from "../core/commands";
+import type { ScanProgress, ScanStatus, ScanType } from "../core/records";
+import { Changes } from "./changes";
+import { protection } from "./protection";
+import { quarantine } from "./quarantine";
+import { decided, findingsOf, type Decisions, type Finding } from "./scanFindings";
+import { notifyOfScan } from "./scanNotification";
+import { pollScan } from "./scanPolling";
+import { createStore } from "./store";
+
+export interface ScanResult {
+  scanType: ScanType | null;
+  startedAt: string;
+  completedAt: string;
+  filesScanned: number;
+  findings: Finding[];
+  /** Seconds. */
+  duration: number;
+  cloudUnchecked: number;
+  notChecked: number;
+  unchanged: number;
+  skippedFolders: number;
+}
+
+export interface ScanState {
+  status: ScanStatus;
+  scanType: ScanType | null;
+  /** Percent. */
+  progress: number;
+  filesScanned: number;
+  currentFile: string;
+  threatsFound: Finding[];
+  lastScanResult: ScanResult | null;
+  /** The results of this window's scans, newest first. */
+  scanHistory: ScanResult[];
+  error: string | null;
+  /** The scan that could not start; null when `error` is about the running one. */
+  errorOf: ScanType | null;
+  /** Milliseconds since 1970; null for a scan that something else started. */
+  startTime: number | null;
+  elapsedSeconds: number;
+  /** Why a decision failed, by the finding's id. */
+  threatErrors: Record<string, string | undefined>;
+  /** The ids of the findings whose decision is being carried out. */
+  deciding: string[];
+  starting: boolean;
+  /** The core has stopped answering while a scan ran. */
+  serviceSilent: boolean;
+}
+
+const SCAN_TYPES: string[] = ["quick", "full", "custom", "scheduled", "recheck"] satisfies ScanType[];
+const MOST_RESULTS = 50;
+/** What starts the scans of which the core first has to learn whether there is anything to do. */
+const BEGINS_LATER = { custom: "start_custom_scan", recheck: "recheck_findings" } as const;
+
+const fresh = {
+  status: "idle" as ScanStatus,
+  scanType: null,
+  progress: 0,
+  filesScanned: 0,
+  currentFile: "",
+  threatsFound: [],
+  error: null,
+  errorOf: null,
+  startTime: null,
+  elapsedSeconds: 0,
+  threatErrors: {},
+  deciding: [],
+  serviceSilent: false,
+};
+const initial: ScanState = { ...fresh, lastScanResult: null, scanHistory: [], starting: false };
+
+export function isRunning({ status }: Pick<ScanState, "status">): boolean {
+  return status === "scanning" || status === "paused";
+}
+
+/** The current or the last scan, and what people decide about its findings. */
+export const scan = createStore(initial, ({ get, set }) => {
+  /** Starting and stopping reach the core in the order in which people ask for them. */
+  const changes = new Changes();
+  const decisions: Decisions = new Map();
+  let stopWatching = () => {};
+
+  const busy = () => get().starting || isRunning(get());
+
+  function begin(scanType: ScanType, more: Partial<ScanState>) {
+    decisions.clear();
+    set({ ...fresh, status: "scanning", scanType, ...more });
+  }
+
+  async function start(type: "quick" | "full" | "custom" | "recheck") {
+    if (busy()) return;
+    set({ starting: true, error: null, errorOf: null });
+    const show = () => begin(type, { currentFile: "Initializing scan...", startTime: Date.now() });
+    try {
+      if (type === "quick" || type === "full") {
+        show();
+        await changes.make(() => invoke("start_scan", { scanType: type }));
+        watch();
+      } else if (await changes.make<unknown>(() => invoke(BEGINS_LATER[type]))) {
+        show();
+        watch();
+      } else if (type === "recheck") {
+        // Nothing waits for a decision any more.
+        await protection.fetch();
+      }
+      set({ starting: false });
+    } catch (error) {
+      const status = isRunning(get()) ? "idle" : get().status;
+      set({ status, error: errorText(error), errorOf: type, starting: false });
+      // Another scan may be in its way.
+      await join();
+    }
+  }
+
+  /** Follows a scan that something else started, such as the schedule. */
+  async function join() {
+    if (busy()) return;
+    const progress = await invoke("get_scan_progress").catch(() => null);
+    if (!progress || busy() || !isRunning(progress) || !SCAN_TYPES.includes(progress.scan_type)) return;
+    begin(progress.scan_type as ScanType, {});
+    set(fromAnswer(progress));
+    watch();
+  }
+
+  function watch() {
+    const { startTime, scanType } = get();
+    const stopPolling = pollScan(scanType!, {
+      answered: take,
+      silent: () => set({ serviceSilent: true }),
+    });
+    const clock = setInterval(() => {
+      if (startTime !== null) set({ elapsedSeconds: secondsSince(startTime) });
+    }, 1000);
+    stopWatching = () => {
+      stopPolling();
+      clearInterval(clock);
+    };
+  }
+
+  function fromAnswer(progress: ScanProgress) {
+    return {
+      status: progress.status,
+      progress: progress.progress,
+      filesScanned: progress.files_scanned,
+      currentFile: progress.current_file,
+      threatsFound: findingsOf(progress, get().threatsFound, decisions),
+      serviceSilent: false,
+    };
+  }
+
+  function take(progress: ScanProgress) {
+    const now = fromAnswer(progress);
+    if (isRunning(progress)) return set(now);
+
+    stopWatching();
+    if (progress.status === "idle") set(now);
+    else {
+      const result = resultOf(progress, now.threatsFound);
+      const scanHistory = [result, ...get().scanHistory].slice(0, MOST_RESULTS);
+      set({ ...now, lastScanResult: result, scanHistory });
+      if (progress.status === "completed") void notifyOfScan(result);
+    }
+    void protection.fetch();
+    if (progress.quarantined_ids.length > 0) void quarantine.fetch();
+  }
+
+  function resultOf(progress: ScanProgress, findings: Finding[]): ScanResult {
+    const { scanType, startTime } = get();
+    const measured = startTime === null ? (progress.duration ?? 0) : secondsSince(startTime);
+    const duration = (progress.status === "completed" && progress.duration) || measured;
+    const now = Date.now();
+    return {
+      scanType,
+      startedAt: new Date(startTime ?? now - duration * 1000).toISOString(),
+      completedAt: new Date(now).toISOString(),
+      filesScanned: progress.files_scanned,
+      findings,
+      duration,
+      cloudUnchecked: progress.cloud_unchecked ?? 0,
+      notChecked: progress.not_checked ?? 0,
+      unchanged: progress.unchanged ?? 0,
+      skippedFolders: progress.skipped_folders ?? 0,
+    };
+  }
+
+  async function control(command: "pause_scan" | "resume_scan" | "cancel_scan", after?: ScanStatus) {
+    set({ error: null, errorOf: null });
+    try {
+      await changes.make(() => invoke(command));
+      if (after && isRunning(get())) set({ status: after });
+    } catch (error) {
+      set({ error: errorText(error) });
+    }
+  }
+
+  function stopWaiting() {
+    stopWatching();
+    set({
+      ...fresh,
+      error:
+        "This page stopped waiting for the scan. If it is still running, it finishes on its own and shows in Scan History.",
+    });
+  }
+
+  /** Carries out a decision about a finding; `make` gives the ids of all that it settled. */
+  async function decide(id: string, action: "quarantined" | "ignored", make: () => Promise<string[]>) {
+    if (get().deciding.includes(id)) return;
+    set({ deciding: [...get().deciding, id], threatErrors: { ...get().threatErrors, [id]: undefined } });
+    try {
+      for (const each of await make()) decisions.set(each, action);
+      const { threatsFound, lastScanResult: last } = get();
+      set({
+        threatsFound: decided(threatsFound, decisions),
+        lastScanResult: last && { ...last, findings: decided(last.findings, decisions) },
+      });
+      void protection.fetch();
+      if (action === "quarantined") void quarantine.fetch();
+    } catch (error) {
+      set({ threatErrors: { ...get().threatErrors, [id]: errorText(error) } });
+    }
+    set({ deciding: get().deciding.filter((each) => each !== id) });
+  }
+
+  return {
+    start,
+    join,
+    pause: () => control("pause_scan", "paused"),
+    resume: () => control("resume_scan", "scanning"),
+    cancel: () => control("cancel_scan"),
+    stopWaiting,
+
+    trust: (threatId: string) =>
+      decide(threatId, "ignored", async () => {
+        await invoke("trust_reported_threat", { threatId });
+        return [threatId];
+      }),
+
+    excludeFolder: (threatId: string) =>
+      decide(threatId, "ignored", async () => {
+        const { cleared } = await invoke("exclude_reported_threat_folder", { threatId });
+        return [threatId, ...cleared];
+      }),
+
+    quarantine: (threatId: string) =>
+      decide(threatId, "quarantined", async () => {
+        await invoke("quarantine_reported_threat", { threatId });
+        return [threatId];
+      }),
+  };
+});
+
+function secondsSince(time: number): number {
+  return Math.floor((Date.now() - time) / 1000);
+}

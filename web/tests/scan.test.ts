@@ -1,0 +1,253 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { decideAgain } from "../src/stores/decideAgain";
+import { scan } from "../src/stores/scan";
+import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
+import { progress, threat } from "./scans";
+
+const fresh = scan.get();
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  scan.stopWaiting();
+  scan.set(fresh);
+});
+
+const core = (answers: object = {}) =>
+  fakeCore({
+    get_protection_status: PROTECTED,
+    get_quarantine_items: [],
+    get_settings: {},
+    get_gaming_mode: false,
+    show_notification: null,
+    start_scan: "quick_scan_started",
+    cancel_scan: null,
+    get_scan_progress: progress(),
+    ...answers,
+  });
+const ticks = (count: number) => vi.advanceTimersByTimeAsync(count * 250);
+
+test("a scan is followed to its end, and its result is kept", async () => {
+  const { answers, callsOf } = core();
+  await scan.start("quick");
+  expect(scan.get()).toMatchObject({ status: "scanning", currentFile: "Initializing scan..." });
+  await ticks(8);
+  expect(scan.get()).toMatchObject({ filesScanned: 1200, elapsedSeconds: 2 });
+
+  await scan.start("full");
+  expect(callsOf("start_scan")).toHaveLength(1);
+
+  answers.get_scan_progress = progress({
+    status: "completed",
+    duration: 134,
+    threats: [threat("a"), threat("b")],
+    quarantined_ids: ["b"],
+    not_checked: 3,
+  });
+  await ticks(20);
+  expect(callsOf("get_scan_progress")).toHaveLength(9);
+  expect(callsOf("get_quarantine_items")).toHaveLength(1);
+  const { lastScanResult, scanHistory, status } = scan.get();
+  expect([status, scanHistory]).toEqual(["completed", [lastScanResult]]);
+  expect(lastScanResult).toMatchObject({ scanType: "quick", duration: 134, notChecked: 3 });
+  expect(lastScanResult!.findings.map(({ action, reviewable }) => [action, reviewable])).toEqual([
+    ["pending", true],
+    ["quarantined", false],
+  ]);
+});
+
+test.each([
+  [{ files_scanned: 0 }, "There were no files to scan, so nothing was checked."],
+  [{}, "Scanned 1,200 files. No threats found."],
+  [
+    { not_checked: 1500 },
+    "Scanned 1,200 files. No threats in the files it could read; 1,500 could not be looked into.",
+  ],
+  [
+    { threats: [threat("a")], quarantined_ids: ["a"] },
+    "Scanned 1,200 files. 1 threat(s) found and quarantined.",
+  ],
+  [
+    { threats: [threat("a"), threat("b")], quarantined_ids: ["a"] },
+    "Scanned 1,200 files. 2 threat(s) found, 1 quarantined — open the scan report to review the rest.",
+  ],
+])("the notification of %j", async (more, body) => {
+  const { callsOf } = core({ get_scan_progress: progress({ status: "completed", ...more }) });
+  await scan.start("quick");
+  await ticks(1);
+  const args = { title: "Scan Complete — Quelvane", body, page: "/scan" };
+  expect(callsOf("show_notification")).toEqual([{ command: "show_notification", args }]);
+});
+
+test.each([
+  ["that people turned off", { get_settings: { notify_scans: "false" } }],
+  ["while they play", { get_gaming_mode: true }],
+  ["of a stopped scan", { get_scan_progress: progress({ status: "cancelled" }) }],
+])("no notification %s", async (_name, answers) => {
+  const { callsOf } = core({ get_scan_progress: progress({ status: "completed" }), ...answers });
+  await scan.start("quick");
+  await ticks(1);
+  expect(callsOf("show_notification")).toEqual([]);
+});
+
+test("a core that stops answering is told once, asked less often, and its return is told", async () => {
+  const { answers, callsOf } = core({ report_problems: null });
+  const asked = () => callsOf("get_scan_progress").length;
+  await scan.start("quick");
+  delete answers.get_scan_progress;
+  await ticks(15);
+  expect(scan.get().serviceSilent).toBe(false);
+  await ticks(1);
+  expect([scan.get().serviceSilent, asked()]).toEqual([true, 16]);
+  await ticks(16);
+  expect(asked()).toBe(18);
+
+  answers.get_scan_progress = progress();
+  await ticks(8);
+  expect([scan.get().serviceSilent, asked()]).toEqual([false, 19]);
+  await ticks(8);
+  expect(asked()).toBe(27);
+  const problems = callsOf("report_problems").flatMap(
+    ({ args }) => (args as { problems: object[] }).problems,
+  );
+  expect(problems).toMatchObject([
+    { kind: "scan_not_answering", detail: "get_scan_progress is not there", context: { scan_type: "quick" } },
+    { kind: "scan_answer_back", level: "warning", context: { scan_type: "quick", silent_seconds: 6 } },
+  ]);
+});
+
+test("only one question is out at a time, and none counts after people stop waiting", async () => {
+  const answer = later<object>();
+  const { callsOf } = core({ get_scan_progress: () => answer.promise });
+  await scan.start("quick");
+  await ticks(10);
+  expect(callsOf("get_scan_progress")).toHaveLength(1);
+  scan.stopWaiting();
+  answer.resolve(progress());
+  await ticks(10);
+  expect(scan.get()).toMatchObject({ status: "idle", filesScanned: 0 });
+  expect(scan.get().error).toMatch(/^This page stopped waiting for the scan\./);
+});
+
+test("a stop reaches the core after the start that it is about", async () => {
+  const started = later<string>();
+  const { callsOf } = core({ start_scan: () => started.promise });
+  void scan.start("quick");
+  void scan.cancel();
+  await settle();
+  expect(callsOf("cancel_scan")).toHaveLength(0);
+  started.resolve("quick_scan_started");
+  await settle();
+  expect(callsOf("cancel_scan")).toHaveLength(1);
+});
+
+test("a scan that cannot start says why; one that is in its way is shown instead", async () => {
+  const { answers } = core({ get_scan_progress: progress({ status: "idle" }) });
+  delete answers.start_scan;
+  await scan.start("full");
+  expect(scan.get()).toMatchObject({ status: "idle", error: "start_scan is not there", errorOf: "full" });
+
+  answers.get_scan_progress = progress({ scan_type: "scheduled" });
+  await scan.start("full");
+  expect(scan.get()).toMatchObject({
+    status: "scanning",
+    scanType: "scheduled",
+    startTime: null,
+    error: null,
+  });
+});
+
+test.each([
+  ["custom", { start_custom_scan: null }],
+  ["recheck", { recheck_findings: 0 }],
+] as const)("a %s scan without anything to do changes nothing", async (type, answers) => {
+  const { callsOf } = core(answers);
+  const before = scan.get();
+  await scan.start(type);
+  await ticks(4);
+  expect({ ...scan.get() }).toEqual(before);
+  expect(callsOf("get_scan_progress")).toEqual([]);
+});
+
+test("a decision stands against an answer from before it, and clears what it covers", async () => {
+  const threats = [threat("a"), threat("b"), threat("c")];
+  const { answers } = core({
+    get_scan_progress: progress({ threats }),
+    exclude_reported_threat_folder: { exclusion: {}, cleared: ["a", "b"] },
+  });
+  await scan.start("quick");
+  await ticks(1);
+  const { threatsFound } = scan.get();
+  await ticks(1);
+  expect(scan.get().threatsFound).toBe(threatsFound);
+
+  await scan.excludeFolder("a");
+  await scan.quarantine("c");
+  answers.get_scan_progress = progress({ status: "completed", threats });
+  await ticks(1);
+  const told = scan.get().lastScanResult!.findings.map(({ action, reviewable }) => [action, reviewable]);
+  expect(told).toEqual([
+    ["ignored", false],
+    ["ignored", false],
+    ["pending", true],
+  ]);
+  expect(scan.get().threatErrors).toEqual({ a: undefined, c: "quarantine_reported_threat is not there" });
+});
+
+const path = threat("a").path;
+const done = progress({ status: "completed", threats: [threat("a")] });
+
+test.each([
+  ["nothing waits", { recheck_findings: 0 }, true, "Nothing to decide: it is no longer waiting."],
+  [
+    "the check fails",
+    { get_scan_progress: progress({ status: "idle" }) },
+    false,
+    "recheck_findings is not there",
+  ],
+  [
+    "it is stopped",
+    { recheck_findings: 1, get_scan_progress: progress({ status: "cancelled" }) },
+    false,
+    "The check was stopped before it finished.",
+  ],
+  [
+    "the file is clean now",
+    { recheck_findings: 1, get_scan_progress: progress({ status: "completed" }) },
+    true,
+    "Checked again: not flagged any more. It is clean now, or it has gone.",
+  ],
+  [
+    "it is known by now",
+    { recheck_findings: 1, get_scan_progress: { ...done, quarantined_ids: ["a"] } },
+    true,
+    "Quarantined: it is now known to be harmful.",
+  ],
+  [
+    "no decision is possible",
+    { recheck_findings: 1, get_scan_progress: { ...done, reviewable_ids: [] } },
+    false,
+    "It is still flagged. Decide on the Scan page.",
+  ],
+  [
+    "the decision is carried out",
+    { recheck_findings: 1, get_scan_progress: done, trust_reported_threat: {} },
+    true,
+    "Marked safe. It will not be flagged again unless it changes.",
+  ],
+  [
+    "the decision is refused",
+    { recheck_findings: 1, get_scan_progress: done },
+    false,
+    "trust_reported_threat is not there",
+  ],
+  [
+    "the check takes too long",
+    { recheck_findings: 1 },
+    false,
+    "Still checking. The result will be on the Scan page.",
+  ],
+])("deciding again when %s", async (_name, answers, succeeded, text) => {
+  core(answers);
+  const outcome = decideAgain(path, "trust");
+  await ticks(481);
+  expect(await outcome).toMatchObject({ done: succeeded, text });
+});

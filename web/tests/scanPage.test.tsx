@@ -1,0 +1,145 @@
+import { act, render, screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import ScanPage from "../src/pages/scan/ScanPage";
+import { protection } from "../src/stores/protection";
+import { scan } from "../src/stores/scan";
+import { scanHistory } from "../src/stores/scanHistory";
+import { scanSchedule } from "../src/stores/scanSchedule";
+import { fakeCore, PROTECTED, settle } from "./fakeCore";
+import { progress, threat } from "./scans";
+
+const stores = [scan, scanHistory, scanSchedule, protection] as const;
+const fresh = stores.map((store) => store.get());
+beforeEach(() => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  stores.forEach((store, at) => store.set(fresh[at] as never));
+});
+afterEach(() => scan.stopWaiting());
+
+async function open(answers: Record<string, unknown>) {
+  const core = fakeCore({
+    get_protection_status: PROTECTED,
+    get_scan_progress: progress({ status: "idle" }),
+    get_scan_history: [],
+    ...answers,
+  });
+  await act(async () => {
+    render(<ScanPage />);
+    await settle();
+  });
+  return core;
+}
+const tick = () => act(() => vi.advanceTimersByTimeAsync(250));
+const click = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
+const heading = () => screen.getByRole("heading", { level: 1 }).textContent;
+
+test("people start a scan, watch it, pause it, and see what came of it", async () => {
+  const { answers } = await open({ start_scan: "quick_scan_started", pause_scan: null, resume_scan: null });
+  await click(/Quick Scan/);
+  // The pressed button is gone: the keyboard goes on at the new view's heading.
+  expect(document.activeElement!.textContent).toBe("Quick Scan");
+
+  answers.get_scan_progress = progress();
+  await tick();
+  expect(screen.getByRole("progressbar").getAttribute("aria-valuenow")).toBe("10");
+  expect(screen.getByText("1,200")).toBeTruthy();
+  answers.get_scan_progress = progress({ status: "paused" });
+  await click("Pause");
+  expect(heading()).toBe("Quick Scan, paused");
+  await click("Resume");
+
+  answers.get_scan_progress = progress({ status: "completed", duration: 134, not_checked: 12 });
+  await tick();
+  expect(heading()).toBe("No threats in the files it could read");
+  expect(screen.getByRole("status").textContent).toBe(heading());
+  expect(screen.getByText(/^The Quick Scan checked 1,200 files in 2m 14s\. 12 could/)).toBeTruthy();
+  await click("New scan");
+  expect(heading()).toBe("Scan");
+});
+
+test("each finding has the decisions that are possible, and says why one failed", async () => {
+  const threats = [
+    threat("note", { severity: "medium" }),
+    threat("known", { verdict: "malicious" }),
+    threat("held", { verdict: "malicious" }),
+    threat("system"),
+  ];
+  const findings = { threats, quarantined_ids: ["held"], reviewable_ids: ["note", "known"] };
+  const { answers } = await open({ get_scan_progress: progress(findings) });
+  answers.get_scan_progress = progress({ ...findings, status: "completed" });
+  await tick();
+
+  const record = (name: string) => screen.getByText(`${name}.sh`).closest<HTMLElement>("[role=listitem]")!;
+  const buttons = (name: string) =>
+    within(record(name))
+      .queryAllByRole("button")
+      .map((button) => button.textContent || button.ariaLabel);
+  expect(heading()).toBe("2 files wait for your decision");
+  expect(buttons("note")).toEqual(["Quarantine", "Not a threat", "More for note.sh"]);
+  expect(buttons("known")).toEqual(["Quarantine", "More for known.sh"]);
+  expect([buttons("held"), buttons("system")]).toEqual([[], []]);
+  expect(within(record("system")).getByText("Left in place")).toBeTruthy();
+
+  await userEvent.click(within(record("note")).getByText("Quarantine"));
+  expect(within(record("note")).getByRole("alert").textContent).toBe(
+    "quarantine_reported_threat is not there",
+  );
+  answers.quarantine_reported_threat = {};
+  const order = () => screen.getAllByRole("listitem").map((item) => item.querySelector(".name")!.textContent);
+  const before = order();
+  await userEvent.click(within(record("note")).getByText("Quarantine"));
+  expect(document.activeElement!.textContent).toBe("Quarantined");
+  expect(order()).toEqual(before);
+  expect(heading()).toBe("1 file waits for your decision");
+});
+
+test("the menu of a finding works by keyboard", async () => {
+  await open({
+    get_scan_progress: progress({ threats: [threat("a")] }),
+    exclude_reported_threat_folder: { exclusion: {}, cleared: ["a"] },
+  });
+  const more = screen.getByRole("button", { name: "More for a.sh" });
+  more.focus();
+  await userEvent.keyboard("{Enter}{End}");
+  expect(document.activeElement!.textContent).toBe("Show details");
+  await userEvent.keyboard("{Escape}");
+  expect([screen.queryByRole("menu"), document.activeElement]).toEqual([null, more]);
+  await userEvent.keyboard("{Enter}{ArrowDown}{ArrowUp}{Enter}");
+  expect(screen.getByText("Marked safe")).toBeTruthy();
+});
+
+test("the page tells the last scan of each kind, and when a full scan is due", async () => {
+  const ago = (days: number) => new Date(Date.now() - days * 24 * 3600e3).toISOString();
+  const past = (scan_type: string, days: number, more = {}) => ({
+    scan_type,
+    started_at: ago(days),
+    completed_at: ago(days),
+    files_scanned: 5,
+    duration: 9,
+    threats_found: 0,
+    not_checked: 0,
+    status: "completed",
+    ...more,
+  });
+  await open({
+    get_scan_history: [
+      past("quick", 1, { status: "stopped" }),
+      past("quick", 2),
+      past("full", 31, { threats_found: 2 }),
+    ],
+  });
+  expect(screen.getByText("The last scan, 2 days ago, found no threats. A Full Scan is due.")).toBeTruthy();
+  expect(screen.getByText("2 days ago, 5 files in 9s")).toBeTruthy();
+  expect(screen.getByText("31 days ago, 5 files in 9s")).toBeTruthy();
+  expect(screen.getByText("Never run")).toBeTruthy();
+});
+
+test("files that an earlier scan left are checked again", async () => {
+  const { callsOf } = await open({ recheck_findings: 2 });
+  await act(async () => protection.set({ unresolvedThreats: 2 }));
+  expect(heading()).toBe("2 files wait for your decision");
+  await click("Check them again");
+  expect(callsOf("recheck_findings")).toHaveLength(1);
+  expect(heading()).toBe("Second check");
+});
