@@ -155,7 +155,7 @@ class Examination {
   }
 
   bool ask_rules() {
-    if (with_.rules == nullptr || with_.rules->rule_count() == 0) result_.fully_examined = false;
+    if (with_.rules == nullptr) result_.fully_examined = false;
     const uint64_t size = std::min(facts_.size, YaraEngine::kMostContent);
     if (with_.rules == nullptr || !with_.rules->admits(path_.native(), size)) return false;
     const Result<std::string_view> content = beginning();

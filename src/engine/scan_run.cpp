@@ -8,6 +8,7 @@
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
+#include "engine/yara.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -80,7 +81,8 @@ class ScanRun {
   bool scan_files() {
     Rechecks rechecks(services_.store.unresolved_findings().value_or({}));
     CloudQuestions questions(services_.cloud, rechecks);
-    const Examiners examiners = {&services_.cache, &services_.store, &services_.rules, &services_.classifier};
+    const YaraEngine* const rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr;
+    const Examiners examiners = {&services_.cache, &services_.store, rules, &services_.classifier};
     ScanWorkers workers(files_, [&](const auto& path, uint64_t number, const std::stop_token& stop) {
       wait_for_turn(path, number, stop);
       Examiners with = examiners;

@@ -43,6 +43,7 @@ Measured measure(Work work) {
     fmt::print(stderr, "a measured process failed\n");
     std::exit(1);
   }
+  if (getenv("CPU")) fmt::print("cpu {}.{:02} + {}.{:02}, switches {} {}, faults {}\n", used.ru_utime.tv_sec, used.ru_utime.tv_usec/10000,used.ru_stime.tv_sec, used.ru_stime.tv_usec/10000, used.ru_nvcsw, used.ru_nivcsw, used.ru_majflt);
   return {*seconds, static_cast<double>(used.ru_maxrss) / 1024};
 }
 
