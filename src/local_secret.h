@@ -1,12 +1,14 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "base/cipher.h"
 #include "base/result.h"
+#include "platform/keychain.h"
 
 /// Keys that lie in the account's keychain, and short texts sealed with them. A sealed text opens only where
 /// the keychain holds its key, and only for the purpose it was sealed for. From any thread but the main one:
@@ -22,6 +24,13 @@ namespace keychain {
 /// that was never made is a failure. A keychain that is locked, missing or silent for 5 seconds is a failure
 /// too, never "no key".
 Result<cipher::Key> key(Purpose purpose, bool create);
+
+/// Under which name the keychain has the purpose's key. It is part of every seal, too.
+std::string account_name(Purpose purpose);
+
+/// Takes another keychain than the account's, for tests, and forgets the keys from before. Returns the one of
+/// before.
+std::shared_ptr<platform::Keychain> replace(std::shared_ptr<platform::Keychain> keychain);
 
 }  // namespace keychain
 

@@ -98,12 +98,22 @@ Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;
   fresh += "." + ids::uuid().substr(0, 8) + ".new";
   Result<> written = write_new(fresh, content);
-  if (written.ok() && ::rename(fresh.c_str(), path.c_str()) != 0) written = error::io(errno);
+  if (written.ok()) written = files::rename(fresh, path);
   if (!written.ok()) {
     ::unlink(fresh.c_str());
     return written;
   }
   return flush_folder(path.parent_path());
+}
+
+Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to) {
+  if (::rename(from.c_str(), to.c_str()) != 0) return error::io(errno);
+  return {};
+}
+
+Result<> remove(const std::filesystem::path& path) {
+  if (::unlink(path.c_str()) != 0 && errno != ENOENT) return error::io(errno);
+  return {};
 }
 
 Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {

@@ -42,6 +42,8 @@ struct Facts {
   /// Device and number: two names with the same identity are one file.
   std::pair<uint64_t, uint64_t> identity;
   bool is_regular = false;
+  /// Equal facts at two moments: the same file, and nobody touched it in between.
+  friend bool operator==(const Facts&, const Facts&) = default;
 };
 Result<Facts> facts(const OpenFile& file);
 /// With Links::Refuse of the link itself, which is not a regular file.
@@ -50,6 +52,12 @@ Result<Facts> facts(const std::filesystem::path& path, Links links = Links::Foll
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.
 Result<> replace(const std::filesystem::path& path, std::string_view content);
+
+/// Gives the file another name in the same file system, in place of what had that name.
+Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to);
+
+/// Removes a file, or a link itself; that none is there is no failure.
+Result<> remove(const std::filesystem::path& path);
 
 /// Reads a regular file of at most `limit` bytes; a larger one is an Io error (EFBIG).
 Result<std::string> read(const std::filesystem::path& path, uint64_t limit);

@@ -10,8 +10,19 @@
 namespace db {
 
 namespace {
+
 constexpr uint32_t kMostEntries = 200;
+
+std::optional<ActivityEntry> read_activity(const Row& row) {
+  auto texts = row.texts<5>();
+  const auto done = row.integer(5);
+  if (!texts || !done) return std::nullopt;
+  auto& [id, kind, status, message, at] = *texts;
+  return ActivityEntry{std::move(id), std::move(kind),    std::move(status),
+                       *done != 0,    std::move(message), std::move(at)};
 }
+
+}  // namespace
 
 bool is_activity_type(std::string_view threat_type) {
   return text::same_ignoring_case(threat_type, "suspicious process") ||
@@ -32,18 +43,9 @@ Result<> Database::record_activity(std::string_view kind, std::string_view statu
 }
 
 Result<std::vector<ActivityEntry>> Database::activity_log(uint32_t limit) {
-  std::vector<ActivityEntry> entries;
-  TRY(TRY(conn())->query(
-      "SELECT id, kind, status, done, message, at FROM activity_log ORDER BY at DESC, rowid DESC LIMIT ?1",
-      [&](const Row& row) {
-        const auto id = row.text(0), kind = row.text(1), status = row.text(2), message = row.text(4),
-                   at = row.text(5);
-        const auto done = row.integer(3);
-        if (!id || !kind || !status || !done || !message || !at) return;
-        entries.push_back({*id, *kind, *status, *done != 0, *message, *at});
-      },
-      int64_t{std::min(limit, kMostEntries)}));
-  return entries;
+  return TRY(conn())->list(
+      "SELECT id, kind, status, message, at, done FROM activity_log ORDER BY at DESC, rowid DESC LIMIT ?1",
+      read_activity, int64_t{std::min(limit, kMostEntries)});
 }
 
 }  // namespace db

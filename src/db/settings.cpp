@@ -4,7 +4,8 @@ namespace db {
 
 namespace {
 constexpr std::string_view kConsoleWaiting = "fleet_console_waiting";
-}
+constexpr std::string_view kWrite = "INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)";
+}  // namespace
 
 Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
   std::optional<std::string> value;
@@ -26,7 +27,7 @@ std::string Database::setting_or(std::string_view key, std::string_view otherwis
 }
 
 Result<> Database::set_setting(std::string_view key, std::string_view value) {
-  TRY(TRY(conn())->change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)", key, value));
+  TRY(TRY(conn())->change(kWrite, key, value));
   return {};
 }
 
@@ -37,6 +38,21 @@ Result<std::map<std::string, std::string>> Database::get_all_settings() {
     if (key && value) settings[*key] = *value;
   }));
   return settings;
+}
+
+Result<bool> Database::change_settings(const std::map<std::string, std::string>& settings,
+                                       const Unchanged& unchanged) {
+  const auto writer = TRY(conn());
+  bool as_found = false;
+  TRY(writer->in_transaction([&]() -> Result<> {
+    TRY(writer->query(
+        "SELECT 1 WHERE (SELECT value FROM settings WHERE key = ?1) IS ?2",
+        [&](const Row&) { as_found = true; }, unchanged.key, unchanged.value));
+    if (!as_found) return {};
+    for (const auto& [key, value] : settings) TRY(writer->change(kWrite, key, value));
+    return {};
+  }));
+  return as_found;
 }
 
 std::unordered_set<std::string> Database::console_waiting() {

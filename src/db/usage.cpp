@@ -1,6 +1,7 @@
 #include "db/usage.h"
 
 #include <charconv>
+#include <fmt/format.h>
 
 #include "db/database.h"
 
@@ -10,6 +11,8 @@ namespace {
 
 constexpr std::string_view kSince = "usage_since";
 
+constexpr std::string_view kPeriodColumns =
+    "in_use_ms, idle_ms, screen_off_ms, locked_ms, away_ms, asleep_ms, not_running_ms, first_use, last_use";
 constexpr std::array kPeriodFigures = {
     &PeriodRow::in_use_ms, &PeriodRow::idle_ms,   &PeriodRow::screen_off_ms, &PeriodRow::locked_ms,
     &PeriodRow::away_ms,   &PeriodRow::asleep_ms, &PeriodRow::not_running_ms};
@@ -33,14 +36,11 @@ Result<> read_figures(const Row& row, Record& record, const std::array<int64_t R
   return {};
 }
 
-Result<PeriodRow> read_period(const Row& row, bool hourly) {
-  PeriodRow period;
-  if (hourly) period.hour = TRY(required(row.integer(0)));
-  else period.day = TRY(required(row.text(0)));
+Result<> read_period(const Row& row, PeriodRow& period) {
   TRY(read_figures(row, period, kPeriodFigures));
   period.first_use = row.integer(8);
   period.last_use = row.integer(9);
-  return period;
+  return {};
 }
 
 AppKind kind_of(std::string_view stored) {
@@ -66,12 +66,11 @@ Result<std::map<std::string, AppInfo>> Database::usage_apps() {
 Result<std::vector<PeriodRow>> Database::usage_days(std::string_view from, std::string_view to) {
   std::vector<PeriodRow> days;
   TRY(read()->query(
-      "SELECT day, in_use_ms, idle_ms, screen_off_ms, locked_ms, away_ms, asleep_ms, not_running_ms, "
-      "first_use, "
-      "last_use FROM usage_day WHERE day >= ?1 AND day <= ?2 ORDER BY day",
+      fmt::format("SELECT day, {} FROM usage_day WHERE day >= ?1 AND day <= ?2 ORDER BY day", kPeriodColumns),
       [&](const Row& row) -> Result<> {
-        days.push_back(TRY(read_period(row, false)));
-        return {};
+        PeriodRow& period = days.emplace_back();
+        period.day = TRY(required(row.text(0)));
+        return read_period(row, period);
       },
       from, to));
   return days;
@@ -80,12 +79,12 @@ Result<std::vector<PeriodRow>> Database::usage_days(std::string_view from, std::
 Result<std::vector<PeriodRow>> Database::usage_hours(int64_t from, int64_t to) {
   std::vector<PeriodRow> hours;
   TRY(read()->query(
-      "SELECT hour, in_use_ms, idle_ms, screen_off_ms, locked_ms, away_ms, asleep_ms, not_running_ms, "
-      "first_use, "
-      "last_use FROM usage_hour WHERE hour >= ?1 AND hour < ?2 ORDER BY hour",
+      fmt::format("SELECT hour, {} FROM usage_hour WHERE hour >= ?1 AND hour < ?2 ORDER BY hour",
+                  kPeriodColumns),
       [&](const Row& row) -> Result<> {
-        hours.push_back(TRY(read_period(row, true)));
-        return {};
+        PeriodRow& period = hours.emplace_back();
+        period.hour = TRY(required(row.integer(0)));
+        return read_period(row, period);
       },
       from, to));
   return hours;
@@ -95,8 +94,7 @@ Result<std::vector<AppRow>> Database::usage_app_days(std::string_view from, std:
   std::vector<AppRow> apps;
   TRY(read()->query(
       "SELECT app, SUM(front_ms), SUM(in_use_ms), SUM(cpu_ms), SUM(cpu_bg_ms), SUM(mem_sum), "
-      "SUM(mem_samples), "
-      "MAX(mem_peak), SUM(read_bytes), SUM(written_bytes), SUM(net_down), SUM(net_up) "
+      "SUM(mem_samples), MAX(mem_peak), SUM(read_bytes), SUM(written_bytes), SUM(net_down), SUM(net_up) "
       "FROM usage_app_day WHERE day >= ?1 AND day <= ?2 GROUP BY app",
       [&](const Row& row) -> Result<> {
         AppRow app{.app = TRY(required(row.text(0)))};

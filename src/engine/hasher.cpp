@@ -82,6 +82,20 @@ Result<FileHashes> hash_file(const OpenFile& file, uint64_t limit) {
   }
 }
 
+void Sha256::Free::operator()(void* context) const { EVP_MD_CTX_free(evp(context)); }
+
+Sha256::Sha256() : context_(EVP_MD_CTX_new()) { begin(context_.get(), sha256()); }
+
+void Sha256::update(std::string_view piece) {
+  require(EVP_DigestUpdate(evp(context_.get()), piece.data(), piece.size()));
+}
+
+std::string Sha256::finish() {
+  std::string digest = end(context_.get());
+  begin(context_.get(), sha256());
+  return digest;
+}
+
 void Digester::Free::operator()(void* context) const { EVP_MD_CTX_free(evp(context)); }
 
 Digester::Digester() : sha256_(EVP_MD_CTX_new()), md5_(EVP_MD_CTX_new()) {

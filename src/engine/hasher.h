@@ -27,6 +27,21 @@ FileHashes hash_bytes(std::string_view bytes);
 /// (EFBIG), is an Io error.
 Result<FileHashes> hash_file(const OpenFile& file, uint64_t limit);
 
+/// The SHA-256 of content that comes in pieces, where nobody asks for the slow MD5.
+class Sha256 {
+ public:
+  Sha256();
+  void update(std::string_view piece);
+  /// Ends it; the next piece begins a new digest.
+  std::string finish();
+
+ private:
+  struct Free {
+    void operator()(void* context) const;
+  };
+  std::unique_ptr<void, Free> context_;
+};
+
 /// Both digests of content that comes in pieces.
 class Digester {
  public:

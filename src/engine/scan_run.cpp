@@ -110,26 +110,22 @@ class ScanRun {
     return !stop_.stop_requested();
   }
 
-  /// On a worker's thread, before each file.
+  /// On a worker's thread, before each file. Every few files one worker tells how far the scan is, and stands
+  /// still while it is paused; the others follow within a few files more.
   void wait_for_turn(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
-    constexpr uint64_t kTellEvery = 32;
-    const uint64_t begun = number + 1;
-    if (begun % kTellEvery == 0) {
-      publish([&](ScanState& state) {
-        state.files_scanned = std::max(state.files_scanned, begun);
-        state.current_file = text::valid_utf8(path.native());
-        state.progress = std::min(
-            99.0, static_cast<double>(state.files_scanned * 100) / static_cast<double>(files_.count()));
-      });
-    }
-    while (is_paused() && system_clock().wait(stop, 200ms)) {
-    }
-  }
-
-  bool is_paused() {
+    constexpr uint64_t kLookEvery = 8;
+    if (number % kLookEvery != 0) return;
     bool paused = false;
-    publish([&](const ScanState& state) { paused = state.status == ScanStatus::Paused; });
-    return paused;
+    do {
+      publish([&](ScanState& state) {
+        paused = state.status == ScanStatus::Paused;
+        if (paused || number < state.files_scanned) return;
+        state.files_scanned = number;
+        state.current_file = text::valid_utf8(path.native());
+        state.progress =
+            std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(files_.count()));
+      });
+    } while (paused && system_clock().wait(stop, 200ms));
   }
 
   /// Counts one file's result and does what follows from it.

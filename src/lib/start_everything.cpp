@@ -1,12 +1,14 @@
 #include "lib/start_everything.h"
 
 #include "api/client.h"
+#include "base/locked.h"
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
 #include "error_report/sender.h"
 #include "login_start.h"
+#include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
 #include "state.h"
@@ -93,6 +95,13 @@ Result<> link_protection_service(shell::App& app) {
   return {};
 }
 
+Result<> open_password_vault(shell::App& app) {
+  auto vault = password_vault::PasswordVault::open(TRY(platform::data_folder(app.context().identifier)));
+  if (!vault.ok()) return stop("Failed to init password vault", vault.error().display());
+  app.place(std::make_shared<Locked<password_vault::PasswordVault>>(std::move(vault).value()));
+  return {};
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -104,7 +113,7 @@ Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
   for (const auto step : {open_store, start_cloud_client, send_problem_reports, recall_statistics,
                           recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
-                          link_protection_service, start_at_login}) {
+                          link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }
   return {};

@@ -41,6 +41,16 @@ struct Status {
                      record::field("folders", &Status::folders));
 };
 
+/// What the service knows of reviews: the ids reviewed, and those that wait in the company's console.
+struct ReviewsSeen {
+  std::vector<std::string> reviewed;
+  std::vector<std::string> waiting_in_console;
+
+  static constexpr auto fields =
+      record::fields(record::field("reviewed", &ReviewsSeen::reviewed),
+                     record::field("waiting_in_console", &ReviewsSeen::waiting_in_console));
+};
+
 struct Done {};
 struct Data {
   Json data;

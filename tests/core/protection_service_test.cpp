@@ -1,35 +1,13 @@
-#include <deque>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "protection_service/console.h"
 #include "protection_service/link.h"
+#include "scripted_service.h"
 
 namespace {
 
 using namespace protection_service;
-
-/// Answers from a list and writes down what it was asked.
-class ScriptedService : public Ipc {
- public:
-  explicit ScriptedService(std::deque<Result<Reply>> replies) : replies_(std::move(replies)) {}
-
-  Result<Reply> ask(const Request& request) override {
-    asked += json::write(request.to_json());
-    Result<Reply> reply = std::move(replies_.front());
-    replies_.pop_front();
-    return reply;
-  }
-  Result<> approve_as_admin(const Request&) override {
-    return std::exchange(approval, error::config("asked twice"));
-  }
-
-  std::string asked;
-  Result<> approval;
-
- private:
-  std::deque<Result<Reply>> replies_;
-};
 
 struct Outcome {
   int status;

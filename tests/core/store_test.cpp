@@ -1,24 +1,18 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
-#include "db/database.h"
-#include "private_folder.h"
+#include "private_store.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::Field;
+using testing::IsEmpty;
+using testing::Pair;
 
-class Store : public testing::Test {
- protected:
-  std::shared_ptr<db::Database> open() { return db::Database::open(folder_.path()).value(); }
-  db::Sqlite file() {
-    return db::Sqlite::open(folder_.path() / "quelvane.db", std::chrono::seconds(1)).value();
-  }
-
-  PrivateFolder folder_;
-};
+class Store : public PrivateStore {};
 
 TEST_F(Store, UpgradesAnOldFileOnce) {
   db::Sqlite old = file();
@@ -110,6 +104,107 @@ TEST_F(Store, TheActivityLogKeepsTheNewest) {
   EXPECT_EQ(all.back().message, "1");
 }
 
+TEST_F(Store, RewritingACachedFileMakesItTheNewest) {
+  const auto store = open();
+  const db::CacheEntry entry{"aa", "bb", 5, 7, 5'000'000'001};
+  store->upsert_cache_entries({{"/1", entry}, {"/2", entry}, {"/3", entry}}).value();
+  store->upsert_cache_entries({{"/1", entry}}).value();
+  EXPECT_THAT(store->oldest_cache_paths(2).value(), ElementsAre("/2", "/3"));
+  EXPECT_THAT(store->cache_paths_after(2, 1).value(), ElementsAre(Pair(3, "/3")));
+  EXPECT_EQ(store->cache_count().value(), 3u);
+  EXPECT_EQ(store->get_all_cache_entries().value().at("/1").changed_at, 5'000'000'001);
+}
+
+TEST_F(Store, CachedFilesAreWrittenAndDeletedAsAWhole) {
+  const auto store = open();
+  store->upsert_cache_entries({{"/1", {"a"}}, {"/2", {"a"}}}).value();
+  file()
+      .run(
+          "CREATE TRIGGER keep BEFORE DELETE ON file_hash_cache WHEN old.path = '/2' BEGIN SELECT "
+          "RAISE(ABORT, "
+          "'kept'); END;"
+          "CREATE TRIGGER refuse BEFORE INSERT ON file_hash_cache WHEN new.path = '/4' BEGIN SELECT "
+          "RAISE(ABORT, 'refused'); END;")
+      .value();
+  EXPECT_EQ(store->delete_cache_entries({"/1", "/2"}).error().message, "kept");
+  EXPECT_EQ(store->upsert_cache_entries({{"/3", {"a"}}, {"/4", {"a"}}}).error().message, "refused");
+  EXPECT_THAT(store->oldest_cache_paths(-1).value(), ElementsAre("/1", "/2"));
+  EXPECT_EQ(store->delete_cache_entries({"/0", "/1"}).value(), 1u);
+}
+
+TEST_F(Store, QuarantinedFilesAreListedUntilTheyLeave) {
+  const auto store = open();
+  db::QuarantineItem item{"1", "a", "/a", "x", "high", "2025-01-01T00:00:00+00:00", 9};
+  store->insert_quarantine_item(item).value();
+  EXPECT_TRUE(store->restore_quarantine_item("1").value());
+  EXPECT_THAT(store->get_quarantine_items().value(), IsEmpty());
+  item.file_name = "b";
+  store->insert_quarantine_item(item).value();
+  EXPECT_THAT(store->get_quarantine_items().value(), ElementsAre(Field(&db::QuarantineItem::file_name, "b")));
+  EXPECT_TRUE(store->delete_quarantine_item("1").value());
+  EXPECT_FALSE(store->delete_quarantine_item("1").value());
+}
+
+TEST_F(Store, TellsTheScansThatEndedFromThoseThatRun) {
+  const auto store = open();
+  const auto scan = [](std::string type, std::string at) {
+    return types::ScanResult{.scan_type = type, .started_at = at, .completed_at = at, .threats = {{}, {}}};
+  };
+  const std::string drive = store->begin_scan("usb", "2025-01-04T00:00:00+00:00").value();
+  store->begin_scan("full", "2025-01-05T00:00:00+00:00").value();
+  store->insert_scan_as(scan("full", "2025-01-01T00:00:00+00:00"), "completed").value();
+  store->insert_scan_as(scan("recheck", "2025-01-02T00:00:00+00:00"), "completed").value();
+  EXPECT_EQ(store->scans_completed().value(), 1u);
+
+  store->finish_scan(drive, scan("usb", "2025-01-04T01:00:00+00:00"), "drive_removed").value();
+  store->finish_scan("unknown", scan("Full", "2025-01-03T00:00:00+00:00"), "completed").value();
+  EXPECT_EQ(store->close_unfinished_scans().value(), 1u);
+  const auto history = store->get_scan_history(10).value();
+  const auto status = &types::ScanHistoryEntry::status;
+  EXPECT_THAT(history, ElementsAre(Field(status, "stopped"), Field(status, "drive_removed"),
+                                   Field(status, "completed"), Field(status, "completed")));
+  EXPECT_EQ(history[1].threats_found, 2u);
+  EXPECT_EQ(store->last_full_scan(), times::parse_rfc3339("2025-01-01T00:00:00Z"));
+  EXPECT_EQ(store->shown_stats({.scans_completed = 99}).scans_completed, 4u);
+}
+
+TEST_F(Store, SumsUsageAndDeletesItAsAWhole) {
+  const auto store = open();
+  EXPECT_FALSE(store->usage_has_data().value());
+  file()
+      .run(
+          "INSERT INTO usage_app_day (day, app, cpu_ms, mem_peak, net_up) VALUES ('2025-01-01', 'a', 1, 5, "
+          "0), "
+          "('2025-01-02', 'a', 2, 9, 1), ('2025-01-03', 'a', 4, 7, 1);"
+          "INSERT INTO usage_hour (hour, in_use_ms, last_use) VALUES (3600, 5, 8), (7200, 6, NULL);"
+          "INSERT INTO usage_apps (app, kind) VALUES ('a', 'launcher'), ('b', 'service');"
+          "INSERT INTO settings VALUES ('usage_last_seen', '1');")
+      .value();
+  const auto apps = store->usage_app_days("2025-01-01", "2025-01-02").value();
+  ASSERT_EQ(apps.size(), 1u);
+  EXPECT_EQ(apps[0].cpu_ms, 3);
+  EXPECT_EQ(apps[0].mem_peak, 9);
+  EXPECT_EQ(store->usage_internet_from("2025-01-01").value(), "2025-01-02");
+  EXPECT_EQ(store->usage_apps()->at("a").kind, db::AppKind::Program);
+  EXPECT_EQ(store->usage_apps()->at("b").kind, db::AppKind::Service);
+  const auto hours = store->usage_hours(3600, 7200).value();
+  ASSERT_EQ(hours.size(), 1u);
+  EXPECT_EQ(hours[0].last_use, 8);
+
+  store->usage_set_since(-5).value();
+  EXPECT_EQ(store->usage_since().value(), -5);
+  file()
+      .run("CREATE TRIGGER keep BEFORE DELETE ON usage_apps BEGIN SELECT RAISE(ABORT, 'kept'); END;")
+      .value();
+  EXPECT_FALSE(store->usage_delete_all().ok());
+  EXPECT_TRUE(store->usage_has_data().value()) << "a failure in the middle leaves everything";
+  file().run("DROP TRIGGER keep").value();
+  store->usage_delete_all().value();
+  EXPECT_FALSE(store->usage_has_data().value());
+  EXPECT_EQ(store->usage_since().value(), std::nullopt);
+  EXPECT_EQ(store->get_setting("usage_last_seen").value(), std::nullopt);
+}
+
 TEST_F(Store, ExclusionsAreReadAtTheStart) {
   open();
   file()
@@ -124,6 +219,48 @@ TEST_F(Store, ExclusionsAreReadAtTheStart) {
   EXPECT_FALSE(exclusions->covers("/home/me/docs/a")) << "letter case counts";
   EXPECT_FALSE(exclusions->covers("/z/a"));
   EXPECT_TRUE(exclusions->trusts("abcd"));
+}
+
+TEST_F(Store, AFolderExclusionCoversWhatIsBelowIt) {
+  const auto store = open();
+  for (const char* folder : {"/home/me/Docs", "/home/me/Docs/old/", "/home/me/Docs-2", "/opt/\uFFFD"})
+    store->exclude_folder(folder).value();
+  for (const auto& [path, excluded] : std::initializer_list<std::pair<const char*, bool>>{
+           {"/home/me/Docs/a/b.txt", true},
+           {"/home/me/Docs/old/b.txt", true},
+           {"/home/me/Docs/z", true},
+           {"/home/me/Docs-2/a", true},
+           {"/home/me/Docs", false},
+           {"/home/me/Docs2/a", false},
+           {"/home/me/docs/a", false},
+           {"\\home\\me\\Docs\\a", false},
+           {"/opt/\xFF/a", true},
+           {"/", false},
+           {"", false},
+       }) {
+    EXPECT_EQ(store->is_excluded_path(path), excluded) << path;
+  }
+  for (const char* drive : {"", "/", "//"}) {
+    EXPECT_EQ(store->exclude_folder(drive).error().message,
+              "A whole drive cannot be excluded. Choose a folder on it.");
+  }
+}
+
+TEST_F(Store, ExclusionsChangedAtOnceEndAsTheTableTells) {
+  const auto store = open();
+  const auto change = [&](const std::string& name) {
+    for (int i = 0; i < 20; ++i) {
+      const std::string folder = "/" + name + std::to_string(i);
+      const auto added = store->exclude_folder(folder).value();
+      EXPECT_TRUE(store->is_excluded_path(folder + "/a"));
+      if (i % 2 == 0) store->remove_exclusion(added.id).value();
+    }
+  };
+  { const std::jthread one(change, "one"), two(change, "two"); }
+  for (const std::string name : {"one", "two"}) {
+    for (int i = 0; i < 20; ++i)
+      EXPECT_EQ(store->is_excluded_path("/" + name + std::to_string(i) + "/a"), i % 2 == 1);
+  }
 }
 
 }  // namespace

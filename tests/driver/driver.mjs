@@ -20,6 +20,9 @@ export function dataFolder(home) {
   return join(home, ".local/share/quelvane.desktop");
 }
 
+/** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
+const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
+
 export class Driver {
   #process;
   #nextId = 1;
@@ -28,9 +31,11 @@ export class Driver {
   /** Every line it wrote, oldest first. */
   lines = [];
 
-  constructor(home) {
+  /** The session is a PrivateKeyring's, for tests that need a keychain. */
+  constructor(home, session = noSession) {
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
-    this.#process = spawn(join(build, "bin/quelvane-driver"), { env: { ...environment, HOME: home }, stdio: ["pipe", "pipe", "inherit"] });
+    const env = { ...environment, HOME: home, ...session };
+    this.#process = spawn(join(build, "bin/quelvane-driver"), { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
       const line = JSON.parse(text);

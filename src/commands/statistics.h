@@ -1,0 +1,9 @@
+#pragma once
+
+#include "shell/commands.h"
+
+namespace commands {
+
+void add_statistics_commands(shell::Commands& commands);
+
+}  // namespace commands

@@ -1,0 +1,116 @@
+#include <chrono>
+#include <cstring>
+#include <future>
+#include <map>
+#include <system_error>
+#include <thread>
+
+#include "base/locked.h"
+#include "local_secret.h"
+#include "platform/thread_name.h"
+
+namespace local_secret::keychain {
+
+namespace {
+
+using platform::Keychain;
+
+/// Held while a key is looked for or made, so that one process makes one key.
+Locked<std::shared_ptr<Keychain>>& keychain_in_use() {
+  static Locked<std::shared_ptr<Keychain>> keychain(
+      platform::account_keychain("quelvane.desktop", "Quelvane"));
+  return keychain;
+}
+
+/// Each key that was found or made. May be taken while the keychain is held.
+Locked<std::map<Purpose, cipher::Key>>& known_keys() {
+  static Locked<std::map<Purpose, cipher::Key>> keys;
+  return keys;
+}
+
+std::optional<cipher::Key> known_key(Purpose purpose) {
+  const auto keys = known_keys().lock_anyway();
+  const auto found = keys->find(purpose);
+  return found == keys->end() ? std::nullopt : std::optional(found->second);
+}
+
+/// Asks the keychain on a thread of its own, since some never answer. That thread owns all it uses: told to
+/// stop, it ends by itself, and nobody waits for it.
+template <class T>
+Result<T> within_limit(std::function<Result<T>(std::stop_token)> ask) {
+  std::packaged_task<Result<T>(std::stop_token)> task(std::move(ask));
+  std::future<Result<T>> answer = task.get_future();
+  std::stop_source stop;
+  try {
+    std::thread([task = std::move(task), stop = stop.get_token()]() mutable {
+      platform::name_this_thread("keychain");
+      task(stop);
+    }).detach();
+  } catch (const std::system_error& failure) {
+    return error::config(failure.what());
+  }
+  if (answer.wait_for(std::chrono::seconds(5)) != std::future_status::ready) {
+    stop.request_stop();
+    return error::config("the Keychain did not answer within 5 seconds");
+  }
+  Result<T> answered = answer.get();
+  if (!answered.ok()) return error::config("the Keychain refused: " + answered.error().message);
+  return answered;
+}
+
+Result<std::optional<cipher::Key>> read(const std::shared_ptr<Keychain>& keychain,
+                                        const std::string& account) {
+  const auto secret = TRY(within_limit<std::optional<std::string>>(
+      [=](std::stop_token stop) { return keychain->read(account, stop); }));
+  if (!secret) return std::optional<cipher::Key>();
+  cipher::Key key;
+  if (secret->empty()) return error::config("the Keychain's answer was not a key");
+  if (secret->size() != key.size()) return error::config("the key in the Keychain is not one");
+  std::memcpy(key.data(), secret->data(), key.size());
+  return std::optional(key);
+}
+
+/// False when another process was faster.
+Result<bool> add(const std::shared_ptr<Keychain>& keychain, const std::string& account,
+                 const cipher::Key& key) {
+  const std::string secret(reinterpret_cast<const char*>(key.data()), key.size());
+  return within_limit<bool>([=](std::stop_token stop) { return keychain->add(account, secret, stop); });
+}
+
+Result<cipher::Key> find_or_make(const std::shared_ptr<Keychain>& keychain, const std::string& account,
+                                 bool create) {
+  if (const auto found = TRY(read(keychain, account))) return *found;
+  if (!create) return error::config("could not open: its key is not in this account's Keychain");
+  const cipher::Key made = cipher::random_key();
+  if (TRY(add(keychain, account, made))) return made;
+  if (const auto found = TRY(read(keychain, account))) return *found;
+  return error::config("its key could not be kept in the Keychain");
+}
+
+}  // namespace
+
+Result<cipher::Key> key(Purpose purpose, bool create) {
+  if (const auto known = known_key(purpose)) return *known;
+  const auto keychain = TRY(keychain_in_use().lock());
+  if (const auto known = known_key(purpose)) return *known;  // made while this waited
+  const cipher::Key found = TRY(find_or_make(*keychain, account_name(purpose), create));
+  known_keys().lock_anyway()->emplace(purpose, found);
+  return found;
+}
+
+std::string account_name(Purpose purpose) {
+  switch (purpose) {
+    case Purpose::AuthToken: return "quelvane.desktop/auth-token/1";
+    case Purpose::PasswordVaultKey: return "quelvane.desktop/password-vault-key/1";
+    case Purpose::FleetDeviceToken: return "quelvane.desktop/fleet-device-token/1";
+  }
+  return {};
+}
+
+std::shared_ptr<Keychain> replace(std::shared_ptr<Keychain> keychain) {
+  const auto in_use = keychain_in_use().lock_anyway();
+  known_keys().lock_anyway()->clear();
+  return std::exchange(*in_use, std::move(keychain));
+}
+
+}  // namespace local_secret::keychain

@@ -1,0 +1,82 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "commands/threat_log.h"
+#include "private_store.h"
+#include "scripted_service.h"
+
+namespace {
+
+using namespace protection_service;
+
+class Detections : public PrivateStore {
+ protected:
+  /// A link that delegates, and then gets these answers.
+  ServiceLink& delegating(std::deque<Result<Reply>> replies) {
+    replies.push_front(Reply(Status{}));
+    auto service = std::make_unique<ScriptedService>(std::move(replies));
+    service_ = service.get();
+    link_.emplace(std::move(service), true);
+    link_->refresh();
+    service_->asked.clear();
+    return *link_;
+  }
+  static Reply data(std::string_view json) { return Data{json::parse(json).value()}; }
+
+  void insert(const std::string& id, const std::string& detected_at, const std::string& action) {
+    store_->insert_threat({id, "x", "/none/" + id, "high", "ransomware", detected_at, ""}, "usb", action)
+        .value();
+  }
+
+  std::shared_ptr<db::Database> store_ = open();
+  std::optional<ServiceLink> link_;
+  ScriptedService* service_ = nullptr;
+};
+
+TEST_F(Detections, JoinTheServicesWithOurOwnAndHandOverReviews) {
+  insert("own", "2025-01-02T00:00:00+00:00", "reported");
+  insert("both", "2025-01-09T00:00:00+00:00", "reported");
+  store_->add_reviewed("both").value();
+  store_->add_reviewed("own").value();
+  ServiceLink& link = delegating({
+      error::config("no history"),
+      data(R"({"reviewed":["x"],"waiting_in_console":["alert"]})"),
+      data(
+          R"([{"id":"both","name":"n","path":"/p","severity":"s","threat_type":"t","detected_at":"2025-01-01",
+                "action":"quarantined"},
+               {"id":"alert","name":"n","path":"/p","severity":"s","threat_type":"ransomware",
+                "detected_at":"2025-01-03","action":"alerted","source":null}])"),
+      Reply(Done{}),
+  });
+  EXPECT_EQ(
+      record::write(commands::get_detection_history(*store_, link, 600).value()),
+      R"([{"id":"alert","name":"n","path":"/p","severity":"s","threat_type":"ransomware","detected_at":"2025-01-03","action":"alerted","source":null,"review":"alert","in_console":true},)"
+      R"({"id":"own","name":"x","path":"/none/own","severity":"high","threat_type":"ransomware","detected_at":"2025-01-02T00:00:00+00:00","action":"reported","source":"usb","still_there":false,"reviewed":true},)"
+      R"({"id":"both","name":"n","path":"/p","severity":"s","threat_type":"t","detected_at":"2025-01-01","action":"quarantined","source":null,"reviewed":true}])");
+  EXPECT_EQ(service_->asked,
+            R"({"op":"scan_history","limit":200}{"op":"reviews"}{"op":"detections","limit":500})"
+            R"({"op":"mark_reviewed","id":"both"}{"op":"status"})");
+}
+
+TEST_F(Detections, AServiceThatFailsIsNotReplacedByAnOlderList) {
+  insert("own", "2025-01-02T00:00:00+00:00", "reported");
+  ServiceLink& link = delegating({Reply(Refused{"Not now."}), data(R"([{"id":"1"}])")});
+  EXPECT_EQ(commands::get_findings(*store_, link, {}).error().message, "Not now.");
+  EXPECT_EQ(service_->asked, R"({"op":"findings","limit":20})");
+  EXPECT_FALSE(commands::get_findings(*store_, link, {}).ok()) << "a finding without its state";
+}
+
+TEST_F(Detections, OfThisComputerAreListedWithoutAService) {
+  insert("1", "2025-01-02T00:00:00+00:00", "allowed");
+  insert("2", "2025-01-01T00:00:00+00:00", "reported");
+  ServiceLink link(std::make_unique<NoService>(), true);
+  const auto findings = commands::get_findings(*store_, link, 1).value();
+  EXPECT_TRUE(
+      record::write(findings).ends_with(R"("action":"allowed","source":"usb","state":"marked_safe"}])"));
+  EXPECT_EQ(commands::get_threat_log(*store_, link, {}).value().at(1).verdict, "suspicious");
+  EXPECT_EQ(commands::detection_row(*store_, link, "2")->path, "/none/2");
+  EXPECT_EQ(commands::detection_row(*store_, link, "3").error().message,
+            "That detection is not in the history.");
+}
+
+}  // namespace

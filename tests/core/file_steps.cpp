@@ -1,0 +1,66 @@
+#include "file_steps.h"
+
+#include <atomic>
+#include <csignal>
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+std::atomic<int> steps_left = -1;  // negative: nobody counts
+std::function<void()> at_the_step;
+
+bool is_the_step() { return steps_left >= 0 && steps_left-- == 0; }
+
+template <class... Arguments>
+int change_files(long call, Arguments... arguments) {
+  if (is_the_step()) at_the_step();
+  return static_cast<int>(::syscall(call, arguments...));
+}
+
+}  // namespace
+
+// These stand in for the system library's own functions in the whole test program.
+extern "C" {
+
+ssize_t write(int file, const void* bytes, size_t size) {
+  if (!is_the_step()) return ::syscall(SYS_write, file, bytes, size);
+  const ssize_t half = ::syscall(SYS_write, file, bytes, size / 2);
+  at_the_step();
+  return half;
+}
+int fsync(int file) { return change_files(SYS_fsync, file); }
+int rename(const char* from, const char* to) noexcept {
+  return change_files(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0);
+}
+int unlink(const char* path) noexcept { return change_files(SYS_unlinkat, AT_FDCWD, path, 0); }
+int mkdir(const char* path, mode_t mode) noexcept { return change_files(SYS_mkdirat, AT_FDCWD, path, mode); }
+
+}  // extern "C"
+
+namespace file_steps {
+
+void interrupt(int step, std::function<void()> action) {
+  at_the_step = std::move(action);
+  steps_left = step;
+}
+
+bool killed_at(int step, const std::function<void()>& work) {
+  const pid_t child = ::fork();
+  if (child == 0) {
+    interrupt(step, [] { ::raise(SIGKILL); });
+    work();
+    ::_exit(0);
+  }
+  int status = 0;
+  EXPECT_EQ(::waitpid(child, &status, 0), child);
+  const bool was_killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
+  EXPECT_TRUE(was_killed || (WIFEXITED(status) && WEXITSTATUS(status) == 0));
+  return was_killed;
+}
+
+}  // namespace file_steps

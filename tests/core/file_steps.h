@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+
+/// For tests of what happens between two steps of work on files. A step is a call that changes files: a
+/// new folder, a write, a flush, a new name or a removal. They are counted from 0, in all threads together.
+namespace file_steps {
+
+/// Does `action` once, right before the step of this number; a write is half done by then.
+void interrupt(int step, std::function<void()> action);
+
+/// Runs `work` in a child process that dies at this step as by `kill -9`. True when it did, false when the
+/// work ended before; a child that ends in any other way fails the test.
+bool killed_at(int step, const std::function<void()>& work);
+
+}  // namespace file_steps

@@ -1,0 +1,167 @@
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <thread>
+
+#include "private_store.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::Field;
+
+const times::Time kNow = times::now();
+std::string ago(std::chrono::seconds time) { return times::rfc3339(kNow - time); }
+
+class ThreatLog : public PrivateStore {
+ protected:
+  void insert(const std::string& id, const std::string& path, std::chrono::seconds age,
+              const std::string& action, const std::string& type = "trojan",
+              const std::string& name = "Evil") {
+    store_->insert_threat({id, name, path, "high", type, ago(age), "malicious"}, std::nullopt, action)
+        .value();
+  }
+
+  std::shared_ptr<db::Database> store_ = open();
+};
+
+TEST_F(ThreatLog, TheNewestRowOfAPathTellsWhetherItIsReported) {
+  insert("1", "/a", 30s, "reported");
+  EXPECT_TRUE(store_->has_open_report("/a", "Evil"));
+  EXPECT_FALSE(store_->has_open_report("/a", "evil"));
+  EXPECT_FALSE(store_->has_open_report("/b", "Evil"));
+  insert("2", "/a", 20s, "quarantined");
+  EXPECT_FALSE(store_->has_open_report("/a", "Evil"));
+}
+
+TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
+  insert("1", "/a", 10s, "reported");
+  insert("2", "/a", 20s, "reported");
+  insert("3", "/a", 30s, "quarantined");
+  insert("4", "/b", 40s, "reported");
+  store_->mark_threat_restored("1").value();
+  store_->mark_threat_restored("3").value();
+  store_->mark_threat_allowed("4").value();
+  file().run("UPDATE threat_log SET action_taken = NULL WHERE id = '2'").value();
+  EXPECT_EQ(store_->clear_findings({"/a", "/b"}).value(), 2u);
+  const auto action = &db::ThreatLogEntry::action;
+  EXPECT_THAT(store_->threat_log_rows(db::ThreatFilter::Everything, 10).value(),
+              ElementsAre(Field(action, "cleared"), Field(action, "cleared"), Field(action, "restored"),
+                          Field(action, "allowed")));
+}
+
+TEST_F(ThreatLog, OnlyAlertsAboutBehaviourWakeTheReport) {
+  const auto raised = [&] { return store_->alert_signal().wait({}, 0s); };
+  insert("1", "/a", 0s, "reported", "ransomware");
+  insert("2", "/a", 0s, "alerted", "Privacy");
+  EXPECT_FALSE(raised());
+  insert("3", "/a", 0s, "alerted", "Ransomware");
+  insert("4", "/a", 0s, "alerted", "suspicious process");
+  EXPECT_TRUE(raised());
+  EXPECT_FALSE(raised());
+}
+
+TEST_F(ThreatLog, AFindingIsTheNewestRowOfItsFile) {
+  const auto write = [&](const std::string& name, std::chrono::seconds modified_after_found) {
+    const auto path = folder_.path() / name;
+    std::ofstream{path} << "x";
+    const auto modified = std::chrono::file_clock::from_sys(kNow - 1h + modified_after_found);
+    std::filesystem::last_write_time(
+        path, std::chrono::time_point_cast<std::filesystem::file_time_type::duration>(modified));
+    return path.string();
+  };
+  insert("there", write("there", 60s), 1h, "reported");
+  insert("rewritten", write("rewritten", 180s), 1h, "reported");
+  insert("wrong clock", write("wrong clock", 2h), 1h, "reported");
+  insert("folder", folder_.path(), 1h, "reported");
+  insert("missing", folder_.path() / "missing", 1h, "reported");
+  insert("unreadable", "/" + std::string(300, 'x'), 1h, "reported");  // the system refuses to look
+  insert("old", "/x", 2h, "reported");
+  insert("new", "/x", 1h, "quarantined");
+  insert("unknown", "/y", 1h, "deleted");
+  insert("alert", "/z", 1h, "alerted", "ransomware");
+  insert("privacy", "/z", 1h, "reported", "Privacy");
+
+  std::map<std::string, db::FindingState> states;
+  for (const db::Finding& finding : store_->findings().value()) states[finding.entry.id] = finding.state;
+  using enum db::FindingState;
+  EXPECT_EQ(states, (std::map<std::string, db::FindingState>{{"there", NeedsAction},
+                                                             {"rewritten", Gone},
+                                                             {"wrong clock", NeedsAction},
+                                                             {"folder", Gone},
+                                                             {"missing", Gone},
+                                                             {"unreadable", NeedsAction},
+                                                             {"new", Quarantined}}));
+
+  const types::FindingSummary summary = store_->finding_summary().value();
+  EXPECT_EQ(summary.needs_action, 3u);
+  EXPECT_EQ(summary.alerts_to_review, 1u);
+  EXPECT_EQ(summary.to_check, 3u);
+}
+
+TEST(Reviews, AskForWhatIsRecentOrWaitsInTheConsole) {
+  const std::string long_id(60, 'i');
+  const db::Reviews reviews{{"reviewed"}, {std::string(56, 'i')}};
+  struct Case {
+    std::string id, name, severity, type, action;
+    std::chrono::seconds age;
+    bool gone;
+    std::string review;
+  };
+  for (const Case& c : std::vector<Case>{
+           {"1", "x", "high", "Ransomware", "alerted", 6 * 24h, false, "alert"},
+           {"1", "x", "high", "Ransomware", "alerted", 8 * 24h, false, ""},
+           {long_id, "x", "high", "Ransomware", "alerted", 8 * 24h, false, "alert"},
+           {"reviewed", "x", "high", "Ransomware", "alerted", 1h, false, ""},
+           {"1", "x", "high", "Privacy", "alerted", 1h, false, ""},
+           {"1", "x", "Low", "trojan", "reported", 1h, true, "check"},
+           {"1", "x", "high", "trojan", "reported", 1h, false, ""},
+           {"1", "x", "high", "trojan", "reported", 3h, true, ""},  // a full scan ran since
+           {"1", "x", "low", "trojan", "reported", 1h, true, ""},
+           {"1", "YARA.x", "high", "trojan", "reported", 1h, true, ""},
+           {"1", "PUA.x", "high", "trojan", "reported", 1h, true, ""},
+           {"1", "x.Suspicious", "high", "trojan", "reported", 1h, true, ""},
+       }) {
+    const db::ThreatLogEntry row{c.id, c.name, "/", c.severity, c.type, ago(c.age), c.action, {}};
+    EXPECT_EQ(db::needs_review(row, c.gone, reviews, kNow - 2h, kNow).value_or(""), c.review)
+        << c.id << " " << c.name << " " << c.severity << " " << c.type;
+  }
+}
+
+TEST_F(ThreatLog, ReviewsMadeAtOnceAreAllKept) {
+  for (int i = 0; i < 40; ++i) insert(std::to_string(i), "/a", 1h, "reported");
+  insert("guess", "/a", 1h, "reported", "trojan", "heuristic.x");
+  EXPECT_FALSE(store_->mark_reviewed("guess").value());
+  EXPECT_FALSE(store_->mark_reviewed("unknown").value());
+  const auto review = [&](int first) {
+    for (int i = first; i < 40; i += 2) EXPECT_TRUE(store_->mark_reviewed(std::to_string(i)).value());
+  };
+  { const std::jthread even(review, 0), odd(review, 1); }
+  EXPECT_EQ(store_->reviewed_ids().size(), 40u);
+
+  std::vector<std::string> full;
+  for (int i = 0; i < 1000; ++i) full.push_back(std::to_string(i));
+  store_->set_setting("reviewed_detections", record::write(full)).value();
+  store_->add_reviewed("new").value();
+  EXPECT_EQ(store_->reviewed_list().size(), 1000u);
+  EXPECT_EQ(store_->reviewed_list().front(), "1");
+}
+
+TEST_F(ThreatLog, FindsTheAlertsThatStillWaitInTheConsole) {
+  const std::string long_id(60, 'i');
+  insert("1", "/a", 1h, "alerted", "ransomware");
+  insert("2", "/a", 3h, "alerted", "ransomware");
+  insert(long_id, "/a", 2h, "alerted", "ransomware");
+  insert("4", "/a", 2h, "reported");
+  const auto newest = store_->threat_log_rows(db::ThreatFilter::Everything, 1).value();
+  EXPECT_THAT(store_->older_waiting_alerts(newest, {"1", "2", long_id.substr(0, 56), "4", "5"}).value(),
+              ElementsAre(Field(&db::ThreatLogEntry::id, long_id), Field(&db::ThreatLogEntry::id, "2")));
+  const auto alerts = store_->module_alerts().value();
+  EXPECT_EQ(alerts.size(), 5u);
+  EXPECT_EQ(alerts.at("ransomware").count, 3u);
+  EXPECT_EQ(alerts.at("ransomware").latest, ago(1h));
+  EXPECT_EQ(alerts.at("webcam").latest, std::nullopt);
+}
+
+}  // namespace
