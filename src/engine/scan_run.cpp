@@ -1,7 +1,6 @@
 #include "engine/scan_run.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "base/logging.h"
 #include "base/text.h"
@@ -19,8 +18,8 @@ using namespace std::chrono_literals;
 using state::ScanState;
 using state::ScanStatus;
 
-/// The digests of so many files are asked at once, or written at once.
 constexpr std::size_t kQuestionsAtOnce = 500;
+constexpr std::size_t kRowsAtOnce = 2000;
 
 std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
   std::vector<std::filesystem::path> given;
@@ -97,13 +96,18 @@ class ScanRun {
     std::size_t unsaved = 0;
     for (auto files = workers.next(stop_); !files.empty(); files = workers.next(stop_)) {
       for (ScannedFile& file : files) {
+        if (stop_.stop_requested()) break;
         settle(file, questions);
         if (questions.waiting() >= kQuestionsAtOnce) record_all(questions.drain_cloud_lookups(stop_));
       }
       unsaved += files.size();
-      if (unsaved >= kQuestionsAtOnce) services_.cache.save(services_.store), unsaved = 0;
+      if (unsaved >= kRowsAtOnce) {
+        services_.cache.save(services_.store);
+        unsaved = 0;
+      }
     }
     services_.cache.save(services_.store);
+    if (stop_.stop_requested()) return false;
     record_all(questions.drain_cloud_lookups(stop_));
     cloud_unchecked_ = questions.unchecked();
     cleared_ = rechecks.cleared();
