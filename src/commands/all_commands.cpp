@@ -4,6 +4,7 @@
 #include "commands/activity.h"
 #include "commands/application_information.h"
 #include "commands/cloud.h"
+#include "commands/engine.h"
 #include "commands/firewall.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
@@ -23,6 +24,7 @@ shell::Commands built_commands() {
   add_activity_commands(commands);
   add_application_information_commands(commands);
   add_cloud_commands(commands);
+  add_engine_commands(commands);
   add_firewall_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);
