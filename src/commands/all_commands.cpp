@@ -44,8 +44,8 @@ shell::Commands built_commands() {
   add_protection_commands(commands);
   add_quarantine_commands(commands);
   add_rule_commands(commands);
-  add_scan_schedule_commands(commands);
   add_scan_commands(commands);
+  add_scan_schedule_commands(commands);
   add_settings_commands(commands);
   add_statistics_commands(commands);
   add_threat_log_commands(commands);

@@ -20,7 +20,8 @@
 #include "protection/engines.h"
 #include "protection_service/link.h"
 #include "quarantine/quarantine.h"
-#include "schedule/scan_schedule.h"
+#include "scans/scans.h"
+#include "schedule/scheduler.h"
 #include "sign_in/browser_sign_in.h"
 #include "state.h"
 #include "threat_database.h"
@@ -163,9 +164,19 @@ Result<> fingerprint_own_files(shell::App& app) {
   return {};
 }
 
-Result<> recall_scan_schedule(shell::App& app) {
-  app.place(std::make_shared<schedule::ScanSchedule>(app.find<db::Database>()));
-  return {};
+Result<> follow_scan_schedule(shell::App& app) {
+  auto schedule = std::make_shared<schedule::ScanSchedule>(app.find<db::Database>());
+  app.place(schedule);
+  return app.tasks().start("", [&app, schedule](const std::stop_token& stop) {
+    const auto state = app.find<state::AppState>();
+    const auto link = app.find<protection_service::ServiceLink>();
+    schedule::follow_schedule(
+        {.schedule = *schedule,
+         .state = *state,
+         .link = *link,
+         .start_scan = [&](const std::string& type) { return scans::launch_scan(app, type); }},
+        stop);
+  });
 }
 
 /// The last step: protection uses everything before it.
@@ -186,7 +197,7 @@ Result<> start_everything(shell::App& app) {
   for (const auto step : {open_store, open_quarantine, start_cloud_client, recall_sign_in,
                           send_problem_reports, recall_statistics, recall_module_switches, recall_gaming_mode,
                           open_file_hash_cache, build_scan_engine, place_monitors, link_protection_service,
-                          open_password_vault, fingerprint_own_files, recall_scan_schedule,
+                          open_password_vault, fingerprint_own_files, follow_scan_schedule,
                           threat_database::start, start_at_login, start_protection}) {
     TRY(step(app));
   }

@@ -45,8 +45,8 @@ class ActivityTracker {
   void protect(std::filesystem::path folder) { protected_.push_back(std::move(folder)); }
 
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
-  /// The files of a suspicious folder were looked at. Until then, and after an alert, it is suspicious no
-  /// more; a harmless one has half a minute of quiet.
+  /// Must follow once the files of a suspicious folder were looked at: until then nothing more is told of it,
+  /// nor after an alert. A harmless one has half a minute of quiet.
   void looked(const std::filesystem::path& folder, bool is_encrypted, Moment now);
 
  private:

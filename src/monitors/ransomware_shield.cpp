@@ -6,7 +6,6 @@
 #include "base/clock.h"
 #include "base/locked.h"
 #include "base/logging.h"
-#include "base/text.h"
 #include "base/wake_up.h"
 #include "engine/scan_file.h"
 #include "monitors/alerts.h"
@@ -69,7 +68,9 @@ void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& 
   for (const platform::FileEvent& event : events) {
     auto suspicious = held->hear(event, now);
     if (!suspicious) continue;
-    waiting.lock_anyway()->push_back({std::move(*suspicious), now});
+    const bool is_certain = suspicious->files.empty();
+    const auto queue = waiting.lock_anyway();
+    queue->insert(is_certain ? queue->begin() : queue->end(), {std::move(*suspicious), now});
     wake_up.raise();
   }
 }

@@ -41,7 +41,7 @@ void WebcamGuard::note(const DeviceUse& use, db::Database& store, Events& events
 
 Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
-  // Earlier versions kept the expected names in the list, where they would allow whatever takes such a name.
+  // An expected name in the list would allow whatever program takes that name.
   TRY(allowed_apps(*store).change([](std::set<std::string>& names) {
     for (const std::string& expected : expected_names()) names.erase(expected);
   }));
