@@ -1,5 +1,6 @@
 #include "commands/all_commands.h"
 
+#include "commands/account.h"
 #include "commands/activity.h"
 #include "commands/application_information.h"
 #include "commands/cloud.h"
@@ -27,6 +28,7 @@ namespace commands {
 
 shell::Commands built_commands() {
   shell::Commands commands;
+  add_account_commands(commands);
   add_activity_commands(commands);
   add_application_information_commands(commands);
   add_cloud_commands(commands);

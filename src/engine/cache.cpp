@@ -78,10 +78,13 @@ void FileHashCache::clear(db::Database& store) {
 
 std::optional<FileHashes> FileHashCache::get_cached_hashes(const std::filesystem::path& path,
                                                            const files::Facts& facts) {
-  const auto content = content_.lock_anyway();
-  const auto found = content->entries.find(path.native());
-  if (found == content->entries.end()) return std::nullopt;
-  const Entry& entry = found->second;
+  Entry entry;
+  {
+    const auto content = content_.lock_anyway();
+    const auto found = content->entries.find(path.native());
+    if (found == content->entries.end()) return std::nullopt;
+    entry = found->second;
+  }
   // Size and modification time alone can be set back by whoever swaps a trusted file.
   if (entry.size != facts.size || entry.modified_at != seconds(facts.modified) ||
       entry.changed_at != facts.changed.time_since_epoch().count()) {

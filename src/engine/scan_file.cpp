@@ -155,7 +155,7 @@ class Examination {
   }
 
   bool ask_rules() {
-    if (with_.rules == nullptr || with_.rules->rule_count() == 0) result_.fully_examined = false;
+    if (with_.rules == nullptr) result_.fully_examined = false;
     const uint64_t size = std::min(facts_.size, YaraEngine::kMostContent);
     if (with_.rules == nullptr || !with_.rules->admits(path_.native(), size)) return false;
     const Result<std::string_view> content = beginning();
@@ -167,10 +167,18 @@ class Examination {
     return match && found("YARA." + match->name, match->severity, match->threat_type, Verdict::Suspicious);
   }
 
+  /// Two bytes tell, so that a repeated scan reads no more of most files.
+  bool is_windows_program() const {
+    std::array<char, 2> first{};
+    if (beginning_) beginning_->copy(first.data(), first.size());
+    else files::read_piece_at(file_, 0, first).ignore();
+    return std::string_view(first.data(), first.size()) == "MZ";
+  }
+
   bool ask_classifier() {
     if (with_.classifier == nullptr) result_.fully_examined = false;
     if (with_.classifier == nullptr) return false;
-    if (beginning_ && !beginning_->starts_with("MZ")) return false;
+    if (!is_windows_program()) return false;
     const auto features = extract_pe_features(file_);
     if (!features) return false;
     const auto verdict = with_.classifier->analyze(*features);

@@ -1,13 +1,13 @@
 #include "engine/scan_run.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
+#include "engine/yara.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -18,8 +18,8 @@ using namespace std::chrono_literals;
 using state::ScanState;
 using state::ScanStatus;
 
-/// The digests of so many files are asked at once, or written at once.
 constexpr std::size_t kQuestionsAtOnce = 500;
+constexpr std::size_t kRowsAtOnce = 2000;
 
 std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
   std::vector<std::filesystem::path> given;
@@ -80,7 +80,8 @@ class ScanRun {
   bool scan_files() {
     Rechecks rechecks(services_.store.unresolved_findings().value_or({}));
     CloudQuestions questions(services_.cloud, rechecks);
-    const Examiners examiners = {&services_.cache, &services_.store, &services_.rules, &services_.classifier};
+    const YaraEngine* const rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr;
+    const Examiners examiners = {&services_.cache, &services_.store, rules, &services_.classifier};
     ScanWorkers workers(files_, [&](const auto& path, uint64_t number, const std::stop_token& stop) {
       wait_for_turn(path, number, stop);
       Examiners with = examiners;
@@ -95,39 +96,40 @@ class ScanRun {
     std::size_t unsaved = 0;
     for (auto files = workers.next(stop_); !files.empty(); files = workers.next(stop_)) {
       for (ScannedFile& file : files) {
+        if (stop_.stop_requested()) break;
         settle(file, questions);
         if (questions.waiting() >= kQuestionsAtOnce) record_all(questions.drain_cloud_lookups(stop_));
       }
       unsaved += files.size();
-      if (unsaved >= kQuestionsAtOnce) services_.cache.save(services_.store), unsaved = 0;
+      if (unsaved >= kRowsAtOnce) {
+        services_.cache.save(services_.store);
+        unsaved = 0;
+      }
     }
     services_.cache.save(services_.store);
+    if (stop_.stop_requested()) return false;
     record_all(questions.drain_cloud_lookups(stop_));
     cloud_unchecked_ = questions.unchecked();
     cleared_ = rechecks.cleared();
     return !stop_.stop_requested();
   }
 
-  /// On a worker's thread, before each file.
+  /// On a worker's thread, before each file. Every few files one worker tells how far the scan is, and stands
+  /// still while it is paused; the others follow within a few files more.
   void wait_for_turn(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
-    constexpr uint64_t kTellEvery = 32;
-    const uint64_t begun = number + 1;
-    if (begun % kTellEvery == 0) {
-      publish([&](ScanState& state) {
-        state.files_scanned = std::max(state.files_scanned, begun);
-        state.current_file = text::valid_utf8(path.native());
-        state.progress = std::min(
-            99.0, static_cast<double>(state.files_scanned * 100) / static_cast<double>(files_.count()));
-      });
-    }
-    while (is_paused() && system_clock().wait(stop, 200ms)) {
-    }
-  }
-
-  bool is_paused() {
+    constexpr uint64_t kLookEvery = 8;
+    if (number % kLookEvery != 0) return;
     bool paused = false;
-    publish([&](const ScanState& state) { paused = state.status == ScanStatus::Paused; });
-    return paused;
+    do {
+      publish([&](ScanState& state) {
+        paused = state.status == ScanStatus::Paused;
+        if (paused || number < state.files_scanned) return;
+        state.files_scanned = number;
+        state.current_file = text::valid_utf8(path.native());
+        state.progress =
+            std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(files_.count()));
+      });
+    } while (paused && system_clock().wait(stop, 200ms));
   }
 
   /// Counts one file's result and does what follows from it.

@@ -9,12 +9,11 @@ namespace engine {
 
 namespace {
 
-constexpr std::size_t kMostFilesAhead = 8192;
+constexpr std::size_t kChunk = 64;
+constexpr std::size_t kMostChunksAhead = 128;
 constexpr std::size_t kMostDigestsAhead = 50'000;
 
 }  // namespace
-
-ScanWorkers::ScanWorkers(FoundFiles& files, Scan scan) : files_(files), scan_(std::move(scan)) {}
 
 Result<> ScanWorkers::start() {
   const unsigned wanted = std::max(1u, std::thread::hardware_concurrency());
@@ -26,52 +25,60 @@ Result<> ScanWorkers::start() {
 }
 
 std::vector<ScannedFile> ScanWorkers::next(std::stop_token stop) {
-  std::vector<ScannedFile> ready;
   std::unique_lock lock(mutex_);
-  const auto all_done = [&] { return places_.empty() && taken_ == files_.count(); };
-  const bool some = first_ready_.wait(
-      lock, stop, [&] { return all_done() || (!places_.empty() && places_.front().ready); });
-  if (!some || stop.stop_requested()) return ready;
-  while (!places_.empty() && places_.front().ready) {
-    digests_ -= places_.front().file.result.archive_entries.size();
-    ready.push_back(std::move(places_.front().file));
-    places_.pop_front();
-  }
+  const auto ready = [&] {
+    if (chunks_.empty()) return begun_ == files_.count();
+    return chunks_.front().finished == chunks_.front().files.size();
+  };
+  if (!chunk_finished_.wait(lock, stop, ready) || stop.stop_requested() || chunks_.empty()) return {};
+  std::vector<ScannedFile> files = std::move(chunks_.front().files);
+  chunks_.pop_front();
+  for (const ScannedFile& file : files) digests_ -= file.result.archive_entries.size();
   lock.unlock();
   more_room_.notify_all();
-  return ready;
+  return files;
 }
 
-std::optional<std::pair<ScanWorkers::Place*, uint64_t>> ScanWorkers::take(const std::stop_token& stop) {
+ScanWorkers::Chunk ScanWorkers::read_chunk() {
+  Chunk chunk;
+  chunk.files.reserve(kChunk);
+  while (chunk.files.size() < kChunk) {
+    auto path = files_.take();
+    if (!path) break;
+    chunk.files.push_back({std::move(*path), {}});
+  }
+  return chunk;
+}
+
+bool ScanWorkers::next_turn(Turn& turn, const std::stop_token& stop) {
   std::unique_lock lock(mutex_);
-  const auto room = [&] { return places_.size() < kMostFilesAhead && digests_ < kMostDigestsAhead; };
-  if (!more_room_.wait(lock, stop, room)) return std::nullopt;
-  auto path = files_.take();
-  if (!path) return std::nullopt;
-  Place& place = places_.emplace_back();  // stays where it is while others come and go at the ends
-  place.file.path = std::move(*path);
-  return std::pair(&place, taken_++);
-}
-
-void ScanWorkers::finish(Place& place) {
-  const std::lock_guard lock(mutex_);
-  place.ready = true;
-  digests_ += place.file.result.archive_entries.size();
-  if (&place == &places_.front()) first_ready_.notify_one();
+  if (turn.chunk != nullptr) {
+    digests_ += turn.file->result.archive_entries.size();
+    const bool is_last = ++turn.chunk->finished == turn.chunk->files.size();
+    if (is_last && turn.chunk == &chunks_.front()) chunk_finished_.notify_one();
+  }
+  if (chunks_.empty() || chunks_.back().begun == chunks_.back().files.size()) {
+    const auto room = [&] { return chunks_.size() < kMostChunksAhead && digests_ < kMostDigestsAhead; };
+    if (!more_room_.wait(lock, stop, room)) return false;
+    // Another worker may have brought the next chunk meanwhile.
+    if (chunks_.empty() || chunks_.back().begun == chunks_.back().files.size()) {
+      if (begun_ == files_.count()) return false;
+      chunks_.push_back(read_chunk());
+    }
+  }
+  Chunk& chunk = chunks_.back();
+  turn = {&chunk, &chunk.files[chunk.begun++], begun_++};
+  return true;
 }
 
 void ScanWorkers::work(const std::stop_token& stop) {
-  while (!stop.stop_requested()) {
-    const auto taken = take(stop);
-    if (!taken) return;
-    const auto& [place, number] = *taken;
+  for (Turn turn; !stop.stop_requested() && next_turn(turn, stop);) {
     try {
-      place->file.result = scan_(place->file.path, number, stop);
+      turn.file->result = scan_(turn.file->path, turn.number, stop);
     } catch (...) {
       report_panic();  // one file must not keep the others from their results
-      place->file.result = {.not_checked = true};
+      turn.file->result = {.not_checked = true};
     }
-    finish(*place);
   }
 }
 

@@ -16,6 +16,7 @@
 #include "quarantine/quarantine.h"
 #include "scans/scans.h"
 #include "schedule/scheduler.h"
+#include "sign_in/browser_sign_in.h"
 #include "state.h"
 #include "threat_database.h"
 #include "version.h"
@@ -49,11 +50,15 @@ Result<> open_quarantine(shell::App& app) {
 Result<> start_cloud_client(shell::App& app) {
   auto client = api::ApiClient::make(app.tasks().stopping());
   if (!client.ok()) return stop("Failed to init API client", client.error().message);
-  // Without a token that can be read, the person is signed out.
-  const auto token =
-      app.find<db::Database>()->get_sealed_setting("auth_token", local_secret::Purpose::AuthToken);
-  if (token.ok() && *token) (*client)->set_token(**token);
   app.place(std::move(client).value());
+  return {};
+}
+
+Result<> recall_sign_in(shell::App& app) {
+  auto session = std::make_shared<sign_in::Session>(app.find<api::ApiClient>(), app.find<db::Database>());
+  session->resume();
+  app.place(std::move(session));
+  app.place(std::make_shared<sign_in::PendingSignIn>());
   return {};
 }
 
@@ -161,10 +166,10 @@ Result<> start_at_login(shell::App& app) {
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
   for (const auto step :
-       {open_store, open_quarantine, start_cloud_client, send_problem_reports, recall_statistics,
-        recall_module_switches, recall_gaming_mode, open_file_hash_cache, build_scan_engine,
-        link_protection_service, open_password_vault, fingerprint_own_files, follow_scan_schedule,
-        threat_database::start, start_at_login}) {
+       {open_store, open_quarantine, start_cloud_client, recall_sign_in, send_problem_reports,
+        recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
+        build_scan_engine, link_protection_service, open_password_vault, fingerprint_own_files,
+        follow_scan_schedule, threat_database::start, start_at_login}) {
     TRY(step(app));
   }
   return {};

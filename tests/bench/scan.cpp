@@ -1,5 +1,7 @@
 // Scans a made-up tree twice, each time against a plain loop with as many threads that walks, reads, digests
 // and inflates the same, without rules and store: scan TREE DATA
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <fmt/format.h>
@@ -53,10 +55,10 @@ double seconds_of(Work work) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-double scan(const std::filesystem::path& tree, const std::filesystem::path& data) {
-  const auto store = db::Database::open(data).value();
+double scan(const std::filesystem::path& tree, const std::filesystem::path& data,
+            const engine::YaraEngine& rules) {
+  const auto store = db::Database::open(data / "store").value();
   const auto cache = engine::FileHashCache::open(*store).value();
-  const engine::YaraEngine rules(data / "yara_rules");
   const engine::AiEngine classifier(data / "models");
   state::AppState state;
   const engine::ScanServices services{
@@ -112,6 +114,11 @@ double plain_loop(const std::filesystem::path& tree, const engine::YaraEngine& r
   });
 }
 
+/// The fastest run counts, since others on this computer only slow it down.
+Measured best_of(const Measured& a, const Measured& b) {
+  return {std::min(a.seconds, b.seconds), std::max(a.mebibytes, b.mebibytes)};
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -121,12 +128,22 @@ int main(int count, char** arguments) {
   ScanTree::make(tree);
   const engine::YaraEngine rules(data / "yara_rules");
   measure([&] { return plain_loop(tree, rules, true); });  // whatever fits is in memory for both
-  for (const bool first_time : {true, false}) {
-    const Measured yardstick = measure([&] { return plain_loop(tree, rules, first_time); });
-    const Measured ours = measure([&] { return scan(tree, data); });
+
+  constexpr int kRounds = 3;
+  constexpr Measured kNone{1e9, 0};
+  std::array<Measured, 2> ours{kNone, kNone};
+  std::array<Measured, 2> yardstick{kNone, kNone};
+  for (int round = 0; round < kRounds; ++round) {
+    std::filesystem::remove_all(data / "store");
+    for (const std::size_t time : {0, 1}) {
+      yardstick[time] = best_of(yardstick[time], measure([&] { return plain_loop(tree, rules, time == 0); }));
+      ours[time] = best_of(ours[time], measure([&] { return scan(tree, data, rules); }));
+    }
+  }
+  for (const std::size_t time : {0, 1}) {
     fmt::print("{} scan of 200,000 files: {:.2f} ({:.2f} s, {:.2f} s), with {:.0f} MiB at most\n",
-               first_time ? "first" : "second", ours.seconds / yardstick.seconds, ours.seconds,
-               yardstick.seconds, ours.mebibytes);
+               time == 0 ? "first" : "second", ours[time].seconds / yardstick[time].seconds,
+               ours[time].seconds, yardstick[time].seconds, ours[time].mebibytes);
   }
   return 0;
 }
