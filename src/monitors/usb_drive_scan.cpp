@@ -98,8 +98,11 @@ class DriveScan {
     result_.completed_at = times::rfc3339(ended);
     const auto taken = std::chrono::duration_cast<std::chrono::seconds>(ended - started_).count();
     result_.duration_secs = static_cast<uint64_t>(std::max<int64_t>(taken, 0));  // the clock may be set
-    const Result<> recorded =
-        row ? with_.store->finish_scan(*row, result_, status) : with_.store->insert_scan_as(result_, status);
+    const auto add_row = [&]() -> Result<> {
+      TRY(with_.store->insert_scan_as(result_, status));
+      return {};
+    };
+    const Result<> recorded = row ? with_.store->finish_scan(*row, result_, status) : add_row();
     if (!recorded.ok()) {
       logging::warn("USB Guard: could not record the scan in history: {}", recorded.error().display());
     }
