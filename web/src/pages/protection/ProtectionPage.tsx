@@ -1,5 +1,60 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { platform } from "../../core/platform";
+import { showList } from "../../formats/lists";
+import { tellMissing } from "../../formats/modules";
+import { Answered } from "../../parts/Answered";
+import { ErrorText } from "../../parts/ErrorText";
+import { StatusError } from "../../parts/StatusError";
+import { ThreatDatabase } from "../../parts/ThreatDatabase";
+import { useModuleCoverage } from "../../parts/useModuleCoverage";
+import { DEFINITIONS, protection } from "../../stores/protection";
+import { useStore } from "../../stores/store";
+import { BlockedFolders } from "./BlockedFolders";
+import { Integrity } from "./Integrity";
+import { Module } from "./Module";
 
+/** Every part of the protection, with its switch. */
 export default function ProtectionPage() {
-  return <UnbuiltPage title="Protection" />;
+  const state = useStore(protection, (all) => all);
+  const { modules, unavailableModules, loaded, error, errorOf, isLoading } = state;
+  const coverage = useModuleCoverage();
+  const computer = useStore(platform, ({ os }) => (os === "macos" ? "this Mac" : "this computer"));
+
+  return (
+    <div className="page">
+      <header className="title">
+        <h1>Protection</h1>
+        {loaded && (
+          <p>{tellMissing(modules) || `All ${modules.length} modules that work on ${computer} are on.`}</p>
+        )}
+        {loaded && <StatusError />}
+        {coverage.error !== null && (
+          <ErrorText>{`What the modules watch could not be read: ${coverage.error}`}</ErrorText>
+        )}
+      </header>
+      <BlockedFolders />
+      <Answered answer={{ value: loaded ? modules : null, error, refused: null }} fetch={protection.fetch}>
+        {(all) =>
+          all.map((module) => (
+            <Module
+              key={module.id}
+              module={module}
+              coverage={coverage.value?.find(({ id }) => id === module.id)}
+            />
+          ))
+        }
+      </Answered>
+      <ThreatDatabase error={errorOf === DEFINITIONS ? error : null}>
+        <button className="button small" disabled={isLoading} onClick={protection.updateDefinitions}>
+          {isLoading ? "Checking…" : "Check now"}
+        </button>
+      </ThreatDatabase>
+      <Integrity />
+      {unavailableModules.length > 0 && (
+        <section className="section">
+          <h2>Not on {computer}</h2>
+          <p>{showList(unavailableModules.map(({ name }) => name))}</p>
+        </section>
+      )}
+    </div>
+  );
 }

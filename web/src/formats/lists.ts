@@ -1,0 +1,6 @@
+const SENTENCES = new Intl.ListFormat("en-GB");
+
+/** "Downloads, Desktop and Documents" */
+export function showList(names: string[]): string {
+  return SENTENCES.format(names);
+}
