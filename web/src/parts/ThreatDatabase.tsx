@@ -11,9 +11,10 @@ interface Props {
   children?: ReactNode;
 }
 
-/** How much the cloud service's threat database knows. */
+/** How much the cloud service's threat database knows. Nothing before the core has said it. */
 export function ThreatDatabase({ error = null, children }: Props) {
   const state = useStore(protection, (all) => all);
+  if (!state.loaded) return null;
   const known = showKnownThreats(state);
   const age = showFeedAge(state);
   const feeds = age

@@ -142,7 +142,8 @@ function scanAnswers(asked) {
     source: "scan:quick",
     still_there: [true, false][at],
   }));
-  if (asked.get("status") === "threats")
+  const waits = asked.get("status") === "threats";
+  if (waits)
     for (const each of detections)
       if (!quarantinedIds.includes(each.id)) Object.assign(each, { action: "reported", still_there: true });
   if (list === "reviews")
@@ -194,7 +195,10 @@ function scanAnswers(asked) {
     restore_quarantine_item: ({ itemId }) => remove(items, itemId),
     delete_quarantine_item: ({ itemId }) => remove(items, itemId),
     get_findings: () =>
-      many(detections).map((each) => ({ ...each, state: each.still_there ? "needs_action" : each.action })),
+      many(detections).map((each) => ({
+        ...each,
+        state: waits && each.still_there ? "needs_action" : each.action,
+      })),
     get_detection_history: () => many(detections),
     mark_detection_reviewed: ({ id }) => void delete detections.find((each) => each.id === id).review,
     open_folder() {

@@ -14,7 +14,10 @@ export function LastScans() {
       <Answered answer={answer} fetch={scanHistory.fetch}>
         {(scans) =>
           scans.length === 0 ? (
-            <p>No scan has run yet</p>
+            <p>
+              <strong>No scan has run yet</strong>
+              <small>Each one leaves a line here, also those that start by themselves.</small>
+            </p>
           ) : (
             <ul>
               {scans.slice(0, SHOWN).map((scan) => (

@@ -5,7 +5,7 @@ import { Dial } from "../../parts/Dial";
 import { LastScan } from "../../parts/LastScan";
 import { StatusError } from "../../parts/StatusError";
 import { protection, type ProtectionState } from "../../stores/protection";
-import { isRunning, scan } from "../../stores/scan";
+import { isRunning, scan, type ScanState } from "../../stores/scan";
 import { useStore } from "../../stores/store";
 import { tellStatus } from "./tell";
 
@@ -26,6 +26,7 @@ export function Overview() {
         <StatusError />
         <div className="actions">
           <NextStep after={state} />
+          <RunningScan />
         </div>
       </div>
       <div
@@ -42,11 +43,19 @@ export function Overview() {
   );
 }
 
-/** The one thing to do first, and a scan. */
+/** The one thing to do first. */
 function NextStep({ after: state }: { after: ProtectionState }) {
-  const { overallStatus, unresolvedThreats, modules, blockedFolders } = state;
-  const missing = modules.filter(({ status }) => status !== "active");
+  const { overallStatus, unresolvedThreats, modules, blockedFolders, loaded, error } = state;
+  const [missing, ...others] = modules.filter(({ status }) => status !== "active");
 
+  if (overallStatus === "unknown")
+    return (
+      (loaded || error !== null) && (
+        <button className="button primary" onClick={protection.fetch}>
+          Try again
+        </button>
+      )
+    );
   if (overallStatus === "threats" && unresolvedThreats > 0)
     return (
       <StartScan type="recheck" primary>
@@ -65,15 +74,7 @@ function NextStep({ after: state }: { after: ProtectionState }) {
         Full Scan
       </StartScan>
     );
-  if (overallStatus === "unknown")
-    return (
-      (state.loaded || state.error !== null) && (
-        <button className="button primary" onClick={protection.fetch}>
-          Try again
-        </button>
-      )
-    );
-  if (missing.length === 0)
+  if (!missing)
     return (
       <>
         <StartScan type="quick" primary>
@@ -82,34 +83,51 @@ function NextStep({ after: state }: { after: ProtectionState }) {
         <StartScan type="full">Full Scan</StartScan>
       </>
     );
-  // A module that may not look into its folders doesn't run better for being started again.
-  const [first] = missing;
   return (
     <>
-      {missing.length === 1 && blockedFolders.length === 0 ? (
-        <button className="button primary" onClick={() => protection.turnOn(first!.id)}>
-          {first!.status === "error" ? `Start ${first!.name} again` : `Turn on ${first!.name}`}
-        </button>
-      ) : (
+      {/* A module that may not look into its folders runs no better for being started again. */}
+      {others.length > 0 || blockedFolders.length > 0 ? (
         <Link className="button primary" to="/protection">
           Open Protection
         </Link>
+      ) : (
+        <button className="button primary" onClick={() => protection.turnOn(missing.id)}>
+          {missing.status === "error" ? `Start ${missing.name} again` : `Turn on ${missing.name}`}
+        </button>
       )}
       <StartScan type="quick">Quick Scan</StartScan>
     </>
   );
 }
 
+/** A scan of which people want to know. The check before a decision tells its end by itself. */
+function isShown(state: ScanState): boolean {
+  return isRunning(state) && state.scanType !== "recheck";
+}
+
+function RunningScan() {
+  const shown = useStore(scan, isShown);
+  return (
+    shown && (
+      <Link className="button" to="/scan">
+        Show the running scan
+      </Link>
+    )
+  );
+}
+
 const KEYS = { quick: "Ctrl+Q", full: "Ctrl+F", recheck: undefined };
 
+/** Gives way to the running scan. */
 function StartScan(props: { type: keyof typeof KEYS; primary?: boolean; children: string }) {
   const { type, primary = false, children } = props;
-  const busy = useStore(scan, (state) => state.starting || isRunning(state));
+  const state = useStore(scan, (all) => all);
+  if (isShown(state)) return null;
   return (
     <button
       className={primary ? "button primary" : "button"}
       title={KEYS[type]}
-      disabled={busy}
+      disabled={state.starting || isRunning(state)}
       onClick={() => startScan(type)}
     >
       {children}

@@ -23,7 +23,10 @@ export function Recent() {
         {(detections) => {
           const events = newest(detections, deeds);
           return events.length === 0 ? (
-            <p>Nothing has been found yet</p>
+            <p>
+              <strong>Nothing has been found yet</strong>
+              <small>Every threat and every alert leaves a line here.</small>
+            </p>
           ) : (
             <ul>
               {events.map((event) => (

@@ -20,7 +20,7 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
     <section className="section control">
       <h2>
         {name}
-        {coverage && <small>{tellAlerts(coverage)}</small>}
+        {coverage && <Alerts of={coverage} />}
       </h2>
       <p>
         {coverage?.how}
@@ -47,7 +47,15 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
   );
 }
 
-function tellAlerts({ alerts, last_alert }: ModuleCoverage): string {
-  if (alerts === 0) return "No alerts";
-  return `${counted(alerts, "alert", "alerts")}${last_alert ? `, last ${showDate(last_alert)}` : ""}`;
+function Alerts({ of: { alerts, last_alert } }: { of: ModuleCoverage }) {
+  return (
+    <small>
+      {alerts === 0 ? "No alerts" : counted(alerts, "alert", "alerts")}
+      {last_alert && (
+        <>
+          , last <time>{showDate(last_alert)}</time>
+        </>
+      )}
+    </small>
+  );
 }

@@ -2,10 +2,11 @@ import { platform } from "../../core/platform";
 import { showList } from "../../formats/lists";
 import { tellMissing } from "../../formats/modules";
 import { Answered } from "../../parts/Answered";
-import { ErrorText } from "../../parts/ErrorText";
+import { Icon } from "../../parts/Icon";
 import { StatusError } from "../../parts/StatusError";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { useModuleCoverage } from "../../parts/useModuleCoverage";
+import { moduleCoverage } from "../../stores/moduleCoverage";
 import { DEFINITIONS, protection } from "../../stores/protection";
 import { useStore } from "../../stores/store";
 import { BlockedFolders } from "./BlockedFolders";
@@ -27,22 +28,34 @@ export default function ProtectionPage() {
           <p>{tellMissing(modules) || `All ${modules.length} modules that work on ${computer} are on.`}</p>
         )}
         {loaded && <StatusError />}
-        {coverage.error !== null && (
-          <ErrorText>{`What the modules watch could not be read: ${coverage.error}`}</ErrorText>
-        )}
       </header>
       <BlockedFolders />
-      <Answered answer={{ value: loaded ? modules : null, error, refused: null }} fetch={protection.fetch}>
-        {(all) =>
-          all.map((module) => (
-            <Module
-              key={module.id}
-              module={module}
-              coverage={coverage.value?.find(({ id }) => id === module.id)}
-            />
-          ))
-        }
-      </Answered>
+      {coverage.value === null && coverage.error !== null && (
+        <div className="notice" role="alert">
+          <Icon name="info" />
+          <p>
+            <strong>What the modules watch could not be read.</strong> {coverage.error}
+          </p>
+          <button className="button small" onClick={moduleCoverage.fetch}>
+            Try again
+          </button>
+        </div>
+      )}
+      {modules.map((module) => (
+        <Module
+          key={module.id}
+          module={module}
+          coverage={coverage.value?.find(({ id }) => id === module.id)}
+        />
+      ))}
+      {!loaded && (
+        <section className="section">
+          <h2>Modules</h2>
+          <Answered answer={{ value: null, error, refused: null }} fetch={protection.fetch}>
+            {() => null}
+          </Answered>
+        </section>
+      )}
       <ThreatDatabase error={errorOf === DEFINITIONS ? error : null}>
         <button className="button small" disabled={isLoading} onClick={protection.updateDefinitions}>
           {isLoading ? "Checking…" : "Check now"}
