@@ -1,8 +1,10 @@
 #include "commands/all_commands.h"
 
+#include "commands/account.h"
 #include "commands/activity.h"
 #include "commands/application_information.h"
 #include "commands/cloud.h"
+#include "commands/engine.h"
 #include "commands/firewall.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
@@ -18,9 +20,11 @@ namespace commands {
 
 shell::Commands built_commands() {
   shell::Commands commands;
+  add_account_commands(commands);
   add_activity_commands(commands);
   add_application_information_commands(commands);
   add_cloud_commands(commands);
+  add_engine_commands(commands);
   add_firewall_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);

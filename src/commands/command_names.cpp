@@ -6,7 +6,7 @@ namespace commands {
 
 namespace {
 
-constexpr std::array<std::string_view, 199> kNames = {
+constexpr std::array<std::string_view, 200> kNames = {
     // Application shell and start-up
     "take_pending_page",
     "show_notification",
@@ -56,6 +56,7 @@ constexpr std::array<std::string_view, 199> kNames = {
     "get_user_profile",
     "sign_in_cancel",
     "sign_in",
+    "open_account_page",
     "api_check_model_update",
     "api_check_signature_update",
     "api_lookup_hashes",

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string_view>
-#include <vector>
 
 #include "base/files.h"
 
@@ -29,7 +29,7 @@ class ByteSource {
   /// What is in memory now, and where in the source it begins.
   std::string_view window_;
   uint64_t window_at_ = 0;
-  std::vector<char> buffer_;
+  std::unique_ptr<char[]> buffer_;
 };
 
 }  // namespace engine

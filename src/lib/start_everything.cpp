@@ -3,11 +3,15 @@
 #include "api/client.h"
 #include "base/locked.h"
 #include "db/database.h"
+#include "engine/ai.h"
+#include "engine/cache.h"
+#include "engine/yara.h"
 #include "error_report/sender.h"
 #include "login_start.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
+#include "sign_in/browser_sign_in.h"
 #include "state.h"
 
 namespace lib {
@@ -31,11 +35,15 @@ Result<> open_store(shell::App& app) {
 Result<> start_cloud_client(shell::App& app) {
   auto client = api::ApiClient::make(app.tasks().stopping());
   if (!client.ok()) return stop("Failed to init API client", client.error().message);
-  // Without a token that can be read, the person is signed out.
-  const auto token =
-      app.find<db::Database>()->get_sealed_setting("auth_token", local_secret::Purpose::AuthToken);
-  if (token.ok() && *token) (*client)->set_token(**token);
   app.place(std::move(client).value());
+  return {};
+}
+
+Result<> recall_sign_in(shell::App& app) {
+  auto session = std::make_shared<sign_in::Session>(app.find<api::ApiClient>(), app.find<db::Database>());
+  session->resume();
+  app.place(std::move(session));
+  app.place(std::make_shared<sign_in::PendingSignIn>());
   return {};
 }
 
@@ -70,6 +78,23 @@ Result<> recall_gaming_mode(shell::App& app) {
   return {};
 }
 
+Result<> open_file_hash_cache(shell::App& app) {
+  const auto store = app.find<db::Database>();
+  auto cache = engine::FileHashCache::open(*store);
+  if (!cache.ok()) return stop("Failed to init file hash cache", cache.error().display());
+  engine::keep_pruned(app.tasks(), *cache, store);
+  app.place(std::move(cache).value());
+  return {};
+}
+
+/// Neither rules nor a model that can't be read stop the start.
+Result<> build_scan_engine(shell::App& app) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  app.place(std::make_shared<engine::YaraEngine>(folder / "yara_rules"));
+  app.place(std::make_shared<engine::AiEngine>(folder / "models"));
+  return {};
+}
+
 Result<> link_protection_service(shell::App& app) {
   using namespace protection_service;
   const bool wanted = app.find<db::Database>()->setting_or("protection.service", "") != "false";
@@ -95,9 +120,9 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step :
-       {open_store, start_cloud_client, send_problem_reports, recall_statistics, recall_module_switches,
-        recall_gaming_mode, link_protection_service, open_password_vault, start_at_login}) {
+  for (const auto step : {open_store, start_cloud_client, recall_sign_in, send_problem_reports,
+                          recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
+                          build_scan_engine, link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }
   return {};

@@ -1,6 +1,6 @@
 // The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the
 // answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It ends
-// at the end of input.
+// at the end of input. With "--scan FOLDER" it only examines the files there.
 #include <iostream>
 #include <mutex>
 #include <poll.h>
@@ -8,8 +8,10 @@
 
 #include "base/clock.h"
 #include "lib/run.h"
+#include "platform/arguments.h"
 #include "shell/windowless/windowless_desktop.h"
 #include "startup.h"
+#include "tools/scan_folder.h"
 
 namespace {
 
@@ -87,6 +89,8 @@ void add_wait(shell::Commands& commands) {
 }  // namespace
 
 int main() {
+  const auto& arguments = platform::arguments();
+  if (arguments.size() == 3 && arguments[1] == "--scan") return tools::scan_folder(arguments[2]);
   return lib::run(
       {.make_desktop = [] { return std::make_unique<DriverDesktop>(); }, .add_commands = add_wait});
 }

@@ -43,11 +43,14 @@ export class Window {
   #server;
   #session;
 
-  /** Starts the program; it ends with the test at the latest. */
-  static async open(test, home) {
+  /** Starts the program, with `more` in its environment; it ends with the test at the latest. */
+  static async open(test, home, more = {}) {
     const window = new Window();
     const port = await freePort();
-    const driver = spawn("WebKitWebDriver", [`--port=${port}`], { env: environmentOf(home), stdio: "ignore" });
+    const driver = spawn("WebKitWebDriver", [`--port=${port}`], {
+      env: { ...environmentOf(home), ...more },
+      stdio: "ignore",
+    });
     window.#server = `http://127.0.0.1:${port}/session`;
     test.after(async () => {
       await window.close();

@@ -18,6 +18,7 @@ import type {
   ScanScheduleView,
   StartupStatus,
   SystemHealth,
+  UserProfile,
 } from "./records";
 
 interface Commands {
@@ -77,6 +78,15 @@ interface Commands {
   carried_over_exclusions(): Exclusion[];
   keep_carried_over_exclusions(): number;
   forget_carried_over_exclusions(): void;
+
+  /** Whether somebody is signed in. */
+  auth_check(): boolean;
+  get_user_profile(): UserProfile | null;
+  /** Waits until people have signed in through their browser. */
+  sign_in(): UserProfile;
+  sign_in_cancel(): void;
+  auth_logout(): void;
+  open_account_page(): void;
 
   get_app_version(): string;
   get_app_stats(): AppStats;

@@ -225,3 +225,13 @@ export interface Exclusion {
   sha256: string | null;
   added_at: string;
 }
+
+/** The signed-in person. */
+export interface UserProfile {
+  user_id: string;
+  name: string;
+  email: string;
+  /** A picture as a "data:" address, or empty. */
+  avatar: string;
+  provider: string;
+}

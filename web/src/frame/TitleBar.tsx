@@ -5,6 +5,7 @@ import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
 import { protection } from "../stores/protection";
 import { useStore } from "../stores/store";
+import { AccountControl } from "./AccountControl";
 import { dragArea } from "./dragArea";
 import { STATUS } from "./status";
 
@@ -35,7 +36,7 @@ export function TitleBar() {
         {/* Here the fleet says whose computer this is (.membership). */}
       </div>
       <div className="titlebar-end">
-        {/* Here the account has its place. */}
+        <AccountControl />
         {ownButtons && <WindowButtons />}
       </div>
     </header>

@@ -1,15 +1,20 @@
-import { useLayoutEffect, useRef, useState, type KeyboardEvent } from "react";
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from "react";
 import { Icon } from "./Icon";
 
 interface Props {
   /** What its choices are about: a file's name. */
   of: string;
+  /** The face of its button, "…" if nothing else is given, with its style. */
+  children?: ReactNode;
+  className?: string;
+  /** Stands above the choices. */
+  about?: ReactNode;
   disabled?: boolean;
   choices: { label: string; choose(): unknown }[];
 }
 
-/** The "…" button with further choices. */
-export function Menu({ of, disabled, choices }: Props) {
+/** A button with further choices. */
+export function Menu({ of, children, className = "button small more", about, disabled, choices }: Props) {
   const [open, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
   const menu = useRef<HTMLSpanElement>(null);
@@ -46,17 +51,18 @@ export function Menu({ of, disabled, choices }: Props) {
     >
       <button
         ref={opener}
-        className="button small more"
+        className={className}
         aria-label={`More for ${of}`}
         aria-haspopup="menu"
         aria-expanded={open}
         disabled={disabled}
         onClick={() => (open ? close() : setOpen(true))}
       >
-        <Icon name="more" />
+        {children ?? <Icon name="more" />}
       </button>
       {open && (
         <span ref={menu} className="menu" role="menu" onKeyDown={press}>
+          {about}
           {choices.map(({ label, choose }) => (
             <button
               key={label}

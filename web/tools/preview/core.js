@@ -2,13 +2,17 @@
 //   /settings?theme=light&os=windows&status=partial&start=failed
 // and which commands fail, answer with nothing, or never answer:
 //   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
-// The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run (&broken),
-// folders that it may not look into (&blocked), and no word from the cloud service (&offline).
+// With &user=NAME somebody is signed in, with &picture in the title bar.
+// The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
+// (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
 // What it answers about scans stands in scans.js, what else about the protection in protection.js.
 (() => {
   const asked = new URLSearchParams(location.search);
   const listed = (name, command) => (asked.get(name) ?? "").split(",").includes(command);
   const status = asked.get("status") ?? "protected";
+
+  const picture =
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><path fill="#b97d08" d="M0 0h2v2H0Z"/></svg>';
 
   const modules = [
     { id: "realtime", name: "Real-Time Protection", enabled: true, status: "active" },
@@ -21,6 +25,13 @@
   for (const module of modules.slice(3 - off, 3))
     Object.assign(module, asked.has("broken") ? { status: "error" } : { enabled: false, status: "inactive" });
   const settings = { theme: asked.get("theme") ?? "dark", notify_updates: "false" };
+  const person = {
+    user_id: "7",
+    name: asked.get("user") || "Rosa Lindqvist",
+    email: "rosa@example.org",
+    avatar: asked.has("picture") ? `data:image/svg+xml,${encodeURIComponent(picture)}` : "",
+    provider: "google",
+  };
   let gamingMode = false;
   let autostart = true;
 
@@ -76,6 +87,12 @@
       answers.toggle_protection_module({ moduleId: "realtime", enabled }),
     get_ai_engine_status: () => ({ loaded: true }),
     get_app_version: () => "0.4.16",
+    auth_check: () => asked.has("user"),
+    get_user_profile: () => person,
+    sign_in: () => person,
+    sign_in_cancel: () => {},
+    auth_logout: () => {},
+    open_account_page: () => {},
     ...scanAnswers(asked),
     ...protectionAnswers(asked),
   };

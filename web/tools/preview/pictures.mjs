@@ -108,6 +108,10 @@ const PICTURES = [
     `document.querySelector(".facts").insertAdjacentHTML("beforeend",
       '<span class="membership">Managed by The Northern Counties Association of Independent Bookbinders</span>')`,
   ],
+  ["account", "/settings?user=Rosa%20Lindqvist", "document.querySelector('.account').click()"],
+  ["account-picture", "/settings?user=Rosa%20Lindqvist&picture"],
+  ["account-waiting", "/settings?silent=sign_in", "document.querySelector('.account').click()"],
+  ["account-refused", "/settings?fail=sign_in", "document.querySelector('.account').click()"],
   ["collapsed", "/settings", "document.querySelector('button.nav-item').click()"],
   [
     "question",

@@ -1,4 +1,5 @@
-// What the core that core.js pretends answers about the protection besides its status. The address says how things stand:
+// What the core that core.js pretends answers about the protection besides its status. The address says how things
+// stand:
 //   /protection?integrity=changed, none or watched
 function protectionAnswers(asked) {
   const state = asked.get("integrity");

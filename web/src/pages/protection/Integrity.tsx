@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { IntegrityReport } from "../../core/records";
-import { counted, showCount } from "../../formats/numbers";
+import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { FilePath } from "../../parts/FilePath";
 import { integrity } from "../../stores/integrity";
@@ -61,8 +61,7 @@ function Outcome({ of: { total, passed, failed, suspicious_processes: watchers }
           </strong>
           <small>
             {showCount(passed)} of {showCount(total)} files match their fingerprints
-            {failed > 0 &&
-              `. ${counted(failed, "file was", "files were")} changed or ${failed === 1 ? "is" : "are"} missing: install Quelvane again.`}
+            {failed > 0 && `. ${showCount(failed)} changed or missing: install Quelvane again.`}
           </small>
         </>
       )}

@@ -1,0 +1,179 @@
+#include "engine/cache.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+
+#include "base/clock.h"
+#include "base/logging.h"
+#include "base/text.h"
+#include "db/database.h"
+
+namespace engine {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Half the size of the text, and one allocation less a digest: there are hundreds of thousands.
+template <std::size_t size>
+std::optional<std::array<char, size>> bytes_of(std::string_view hex) {
+  if (hex.size() != size * 2) return std::nullopt;
+  std::array<char, size> bytes;
+  for (std::size_t i = 0; i < size; ++i) {
+    const char* digits = hex.data() + i * 2;
+    unsigned char byte = 0;
+    if (std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2) return std::nullopt;
+    bytes[i] = static_cast<char>(byte);
+  }
+  return bytes;
+}
+
+template <std::size_t size>
+std::string hex_of(const std::array<char, size>& bytes) {
+  return hasher::hex_lower({bytes.data(), size});
+}
+
+int64_t seconds(times::Time time) {
+  return std::chrono::floor<std::chrono::seconds>(time.time_since_epoch()).count();
+}
+
+/// Only what is certainly gone: a folder that denies access hides its files, no more.
+bool is_gone(const std::string& path) {
+  const Result<files::Facts> found = files::facts(path, files::Links::Refuse);
+  return !found.ok() && found.error().system_error == ENOENT;
+}
+
+}  // namespace
+
+Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store) {
+  auto rows = store.get_all_cache_entries();
+  if (!rows.ok()) return rows.error();
+  auto cache = std::make_shared<FileHashCache>();
+  {
+    const auto content = cache->content_.lock_anyway();
+    while (!rows->empty()) {  // one by one, so that they are never held twice
+      auto row = rows->extract(rows->begin());
+      if (const auto entry = entry_of(row.mapped())) content->entries.emplace(std::move(row.key()), *entry);
+    }
+  }
+  logging::info("File hash cache loaded: {} entries", cache->size());
+  return cache;
+}
+
+/// Nothing for rows from before all of it was kept.
+std::optional<FileHashCache::Entry> FileHashCache::entry_of(const db::CacheEntry& row) {
+  const auto sha256 = bytes_of<32>(row.hash);
+  const auto md5 = bytes_of<16>(row.md5.value_or(""));
+  if (!sha256 || !md5 || !row.changed_at) return std::nullopt;
+  return Entry{*sha256, *md5, row.size, row.modified_at, *row.changed_at};
+}
+
+std::size_t FileHashCache::size() { return content_.lock_anyway()->entries.size(); }
+
+void FileHashCache::clear(db::Database& store) {
+  *content_.lock_anyway() = {};
+  store.clear_file_cache().ignore();
+}
+
+std::optional<FileHashes> FileHashCache::get_cached_hashes(const std::filesystem::path& path,
+                                                           const files::Facts& facts) {
+  Entry entry;
+  {
+    const auto content = content_.lock_anyway();
+    const auto found = content->entries.find(path.native());
+    if (found == content->entries.end()) return std::nullopt;
+    entry = found->second;
+  }
+  // Size and modification time alone can be set back by whoever swaps a trusted file.
+  if (entry.size != facts.size || entry.modified_at != seconds(facts.modified) ||
+      entry.changed_at != facts.changed.time_since_epoch().count()) {
+    return std::nullopt;
+  }
+  return FileHashes{hex_of(entry.sha256), hex_of(entry.md5)};
+}
+
+void FileHashCache::update(const std::filesystem::path& path, const files::Facts& facts,
+                           const FileHashes& hashes) {
+  // The disk's clock is coarse: a file that changed just now could change again and show the same time.
+  constexpr auto kTick = 20ms;
+  if (facts.changed + kTick > times::now() || !text::is_valid_utf8(path.native())) return;
+  const db::CacheEntry row = {hashes.sha256, hashes.md5, seconds(facts.modified), facts.size,
+                              facts.changed.time_since_epoch().count()};
+  const auto entry = entry_of(row);
+  const auto content = content_.lock_anyway();
+  if (content->entries.size() >= kMostEntries && !content->entries.contains(path.native())) return;
+  content->entries.insert_or_assign(path.native(), entry.value());
+  content->unsaved.emplace_back(path.native(), row);
+}
+
+void FileHashCache::save(db::Database& store) {
+  const auto rows = std::exchange(content_.lock_anyway()->unsaved, {});
+  if (!rows.empty()) store.upsert_cache_entries(rows).ignore();
+}
+
+Result<uint64_t> FileHashCache::forget(db::Database& store, const std::vector<std::string>& paths,
+                                       std::chrono::nanoseconds pause, const std::stop_token& stop) {
+  constexpr std::size_t kRowsATurn = 100;
+  {
+    const auto content = content_.lock_anyway();
+    for (const std::string& path : paths) content->entries.erase(path);
+  }
+  uint64_t deleted = 0;
+  for (std::size_t first = 0; first < paths.size(); first += kRowsATurn) {
+    const auto begin = paths.begin() + static_cast<std::ptrdiff_t>(first);
+    const auto end = paths.begin() + static_cast<std::ptrdiff_t>(std::min(first + kRowsATurn, paths.size()));
+    deleted += TRY(store.delete_cache_entries({begin, end}));
+    system_clock().wait(stop, pause);
+  }
+  return deleted;
+}
+
+Result<PruneCounts> FileHashCache::prune(db::Database& store, uint64_t limit, std::chrono::nanoseconds pause,
+                                         std::stop_token stop) {
+  constexpr int64_t kPage = 500;
+  save(store);
+  PruneCounts counts;
+  for (int64_t last_row = 0; !stop.stop_requested();) {
+    const auto page = TRY(store.cache_paths_after(last_row, kPage));
+    if (page.empty()) break;
+    last_row = page.back().first;
+    std::vector<std::string> gone;
+    for (const auto& [row, path] : page) {
+      if (is_gone(path)) gone.push_back(path);
+    }
+    counts.gone += TRY(forget(store, gone, pause, stop));
+    system_clock().wait(stop, pause);
+  }
+  while (!stop.stop_requested()) {
+    const uint64_t count = TRY(store.cache_count());
+    if (count <= limit) break;
+    const auto excess = static_cast<int64_t>(std::min<uint64_t>(count - limit, kPage));
+    const auto oldest = TRY(store.oldest_cache_paths(excess));
+    if (oldest.empty()) break;
+    counts.forgotten += TRY(forget(store, oldest, pause, stop));
+  }
+  counts.kept = TRY(store.cache_count());
+  return counts;
+}
+
+void keep_pruned(Tasks& tasks, std::shared_ptr<FileHashCache> cache, std::shared_ptr<db::Database> store) {
+  const Result<> started = tasks.start("cache-prune", [cache, store](const std::stop_token& stop) {
+    for (auto pause = std::chrono::seconds(3min); system_clock().wait(stop, pause); pause = 12h) {
+      const auto begin = std::chrono::steady_clock::now();
+      const Result<PruneCounts> counts = cache->prune(*store, FileHashCache::kMostEntries, 50ms, stop);
+      const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
+      if (counts.ok()) {
+        logging::info("File hash cache cleaned in {:.0f} s: {} files gone and {} oldest forgotten, {} kept",
+                      taken.count(), counts->gone, counts->forgotten, counts->kept);
+      } else {
+        logging::warn("File hash cache could not be cleaned: {}", counts.error().display());
+      }
+    }
+  });
+  if (!started.ok()) {
+    logging::warn("The file hash cache will not be cleaned: {}", started.error().display());
+  }
+}
+
+}  // namespace engine

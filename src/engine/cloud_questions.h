@@ -1,0 +1,85 @@
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "api/threat.h"
+#include "base/clock.h"
+#include "db/threat_log.h"
+#include "engine/scan_workers.h"
+
+namespace engine {
+
+/// A threat and the file on the disk that is or holds it.
+struct Detection {
+  types::ThreatInfo threat;
+  std::string sha256;
+  /// `threat.path` is its text, which may stand for another file where a path is not valid text.
+  std::filesystem::path file;
+};
+
+/// Asks the cloud service about digests and waits for the answer.
+using CloudLookup = std::function<Result<api::CloudDetections>(const std::vector<std::string>& digests,
+                                                               std::stop_token stop)>;
+
+/// Earlier findings that a scan meets again. One is cleared when everything about its file was examined and
+/// asked, and nobody knew anything bad.
+class Rechecks {
+ public:
+  explicit Rechecks(const std::vector<db::ThreatLogEntry>& open_findings);
+
+  void found_clean(const std::filesystem::path& file);
+  /// For good, whatever is said of the file later.
+  void keep_open(const std::filesystem::path& file);
+  /// As the threat log writes their paths.
+  std::vector<std::string> cleared() const;
+
+ private:
+  enum class State { NotMet, Clean, StaysOpen };
+  std::unordered_map<std::string, State> earlier_;
+};
+
+/// What one scan asks the cloud service about the files that it found clean.
+class CloudQuestions {
+ public:
+  CloudQuestions(CloudLookup lookup, Rechecks& rechecks, const Clock& clock = system_clock())
+      : lookup_(std::move(lookup)), rechecks_(rechecks), clock_(clock) {}
+
+  /// Notes a question for everything in the archive, then one for the file itself.
+  void add(const ScannedFile& clean);
+  std::size_t waiting() const { return asking_.size(); }
+
+  /// Asks all that wait at once, and gives a detection for each file that the service knows, one a scan.
+  /// After a silent service nothing is asked for a while: a dead network must not hold up the scan.
+  std::vector<Detection> drain_cloud_lookups(std::stop_token stop);
+
+  /// Files about which nothing could be learned.
+  uint64_t unchecked() const { return unchecked_; }
+
+ private:
+  struct Asking {
+    std::filesystem::path path;
+    FileHashes hashes;
+    /// For what lies in an archive, the archive's own digest.
+    std::optional<std::string> archive_sha256;
+    bool fully_examined = false;
+  };
+
+  Result<api::CloudDetections> ask(const std::vector<Asking>& questions, const std::stop_token& stop);
+
+  const CloudLookup lookup_;
+  Rechecks& rechecks_;
+  const Clock& clock_;
+  std::vector<Asking> asking_;
+  std::unordered_set<std::string> flagged_;
+  uint64_t unchecked_ = 0;
+  times::Time silent_until_;
+  std::chrono::seconds next_silence_{60};
+};
+
+}  // namespace engine

@@ -1,0 +1,72 @@
+#include "engine/found_files.h"
+
+#include <vector>
+
+#include "engine/path_rules.h"
+
+namespace engine {
+
+void FoundFiles::enter(std::string_view folder) { entered_ = folder; }
+
+void FoundFiles::add(std::string_view name) {
+  if (!entered_.empty()) texts_.append(entered_) += '\0';  // only folders with files
+  entered_.clear();
+  texts_.append(name) += '\0';
+  ++count_;
+}
+
+std::optional<std::filesystem::path> FoundFiles::take() {
+  while (at_ < texts_.size()) {
+    const std::string_view text = texts_.c_str() + at_;
+    at_ += text.size() + 1;
+    if (!text.ends_with('/')) return folder_ + std::string(text);
+    folder_ = text;
+  }
+  return std::nullopt;
+}
+
+uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
+              const std::function<bool()>& go_on) {
+  namespace fs = std::filesystem;
+  std::error_code unreadable;
+  const fs::path root = fs::absolute(given, unreadable);
+  const fs::file_type type = fs::status(root, unreadable).type();
+  const auto wanted = [&](const fs::path& file) {
+    return !rules.only_what_a_quick_scan_wants || quick_scan_wants(file);
+  };
+  if (type == fs::file_type::regular && wanted(root)) {
+    files.enter((root.parent_path() / "").native());
+    files.add(root.filename().native());
+  }
+  if (type != fs::file_type::directory) return 0;
+
+  struct Folder {
+    std::string path;  // with its last slash
+    int depth;
+  };
+  uint64_t skipped = 0;
+  std::vector<Folder> waiting = {{(root / "").native(), 0}};
+  while (!waiting.empty() && go_on()) {
+    const Folder folder = std::move(waiting.back());
+    waiting.pop_back();
+    files.enter(folder.path);
+    const int depth = folder.depth + 1;
+    for (fs::directory_iterator entry(folder.path, unreadable), end; !unreadable && entry != end;
+         entry.increment(unreadable)) {
+      const fs::path& path = entry->path();
+      std::error_code vanished;
+      const fs::file_type kind = entry->symlink_status(vanished).type();
+      if (kind == fs::file_type::regular && wanted(path)) {
+        files.add(path.filename().native());
+        if (!go_on()) return skipped;
+      } else if (kind == fs::file_type::directory && depth < rules.depth) {
+        const FolderRule rule = folder_rule(path.native(), root.native());
+        if (rule == FolderRule::Enter) waiting.push_back({path.native() + '/', depth});
+        if (rule == FolderRule::LeaveOutAndCount) ++skipped;
+      }
+    }
+  }
+  return skipped;
+}
+
+}  // namespace engine

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+/// The paths of all files that a scan will look at, in the order found; they are taken out once, in that
+/// order. Millions fit into little memory, since each folder's path is kept once.
+class FoundFiles {
+ public:
+  /// A folder's path ends with a slash. The files that follow lie in it.
+  void enter(std::string_view folder);
+  void add(std::string_view name);
+
+  uint64_t count() const { return count_; }
+  /// Nothing after the last one.
+  std::optional<std::filesystem::path> take();
+
+ private:
+  /// Folders and names, each with a zero behind it; names hold no slash.
+  std::string texts_;
+  std::string entered_;
+  uint64_t count_ = 0;
+
+  std::size_t at_ = 0;
+  std::string folder_;
+};
+
+/// Which files below its roots a scan looks at.
+struct WalkRules {
+  int depth = 20;  ///< files in the root itself are at 1
+  bool only_what_a_quick_scan_wants = false;
+};
+
+/// Adds every regular file below the root, or the root itself when it is a file; links below it are not
+/// followed. What can't be read is passed over. `go_on` is asked after each file and folder. Returns how many
+/// folders of developers' tools were skipped.
+uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files,
+              const std::function<bool()>& go_on);
+
+}  // namespace engine

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <stop_token>
+#include <vector>
+
+#include "engine/hasher.h"
+#include "engine/plugin.h"
+#include "types.h"
+
+namespace db {
+class Database;
+}
+
+namespace engine {
+
+class AiEngine;
+class FileHashCache;
+class YaraEngine;
+
+/// What a file is examined with. Whatever is missing is passed over.
+struct Examiners {
+  FileHashCache* cache = nullptr;
+  db::Database* store = nullptr;  ///< for what the person excluded or trusts
+  const YaraEngine* rules = nullptr;
+  const AiEngine* classifier = nullptr;
+  plugin::Engines engines = plugin::registered();
+  /// Ends the look into an archive soon; what scan_file gives then is incomplete.
+  std::stop_token stop = {};
+};
+
+struct FileScanResult {
+  /// Digests of what a clean ZIP archive holds, for the cloud service.
+  std::vector<FileHashes> archive_entries;
+  /// Whether it is a ZIP archive of which every entry was examined.
+  bool looked_inside = false;
+  std::optional<types::ThreatInfo> threat;
+  /// Nothing for a file that is excluded or trusted, or could not be read.
+  std::optional<FileHashes> hashes;
+  /// It could not be read, or is larger than 100 MiB.
+  bool not_checked = false;
+  types::Verdict verdict = types::Verdict::Clean;
+  /// The digests came from the cache.
+  bool reused_hashes = false;
+  /// Everything that could have found a threat had its look. Otherwise "clean" closes no earlier finding.
+  bool fully_examined = false;
+};
+
+/// Decides what one file is; the first examiner that finds something is believed. Never waits for a pipe or a
+/// device, and never fails: what goes wrong is in the result. From any thread.
+FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with);
+
+/// Whether it is an archive whose content nobody saw. The system's own, of which there are thousands, don't
+/// count.
+bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result);
+
+/// A detection of now, under a new id.
+types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name, std::string severity,
+                             std::string threat_type, types::Verdict verdict);
+
+}  // namespace engine

@@ -1,0 +1,239 @@
+#include "engine/scan_run.h"
+
+#include <algorithm>
+
+#include "base/logging.h"
+#include "base/text.h"
+#include "db/database.h"
+#include "engine/cache.h"
+#include "engine/path_rules.h"
+#include "engine/yara.h"
+#include "platform/scan_places.h"
+
+namespace engine {
+
+namespace {
+
+using namespace std::chrono_literals;
+using state::ScanState;
+using state::ScanStatus;
+
+constexpr std::size_t kQuestionsAtOnce = 500;
+constexpr std::size_t kRowsAtOnce = 2000;
+
+std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
+  std::vector<std::filesystem::path> given;
+  if (request.paths) given.assign(request.paths->begin(), request.paths->end());
+  if (request.scan_type == "full") return {"/"};
+  if (request.scan_type == "custom" || request.scan_type == "recheck") return given;
+  if (request.scan_type == "quick" && request.paths) return unique_roots(std::move(given));
+  return unique_roots(platform::quick_scan_roots());
+}
+
+WalkRules walk_rules_of(const std::string& scan_type) {
+  if (scan_type == "quick") return {.depth = 4, .only_what_a_quick_scan_wants = true};
+  const bool is_deep = scan_type == "full" || scan_type == "custom" || scan_type == "recheck";
+  return {.depth = is_deep ? 20 : 6};
+}
+
+class ScanRun {
+ public:
+  ScanRun(const ScanRequest& request, const ScanServices& services, std::stop_token stop)
+      : type_(request.scan_type), services_(services), stop_(std::move(stop)), roots_(roots_of(request)) {}
+
+  void run() {
+    find_files();
+    if (!scan_files()) return;
+    finish();
+  }
+
+ private:
+  /// Changes the shared state, unless this scan is no longer the current one.
+  template <class Change>
+  void publish(Change change) {
+    const auto state = services_.state.scan.lock_anyway();
+    if (!stop_.stop_requested()) change(*state);
+  }
+
+  void find_files() {
+    publish([](ScanState& state) {
+      state.current_file = "Finding files to scan...";
+      state.skipped_folders = state.cloud_unchecked = state.not_checked = state.unchanged = 0;
+    });
+    constexpr uint64_t kTellEvery = 1000;
+    uint64_t told = 0;
+    const auto go_on = [&] {
+      if (files_.count() >= told + kTellEvery) {
+        told = files_.count();
+        publish([&](ScanState& state) {
+          state.current_file = fmt::format("Finding files to scan... {} found", told);
+        });
+      }
+      return !stop_.stop_requested();
+    };
+    for (const auto& root : roots_) {
+      result_.skipped_folders += walk(root, walk_rules_of(type_), files_, go_on);
+    }
+  }
+
+  /// False when the scan was ended before the last file.
+  bool scan_files() {
+    Rechecks rechecks(services_.store.unresolved_findings().value_or({}));
+    CloudQuestions questions(services_.cloud, rechecks);
+    const YaraEngine* const rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr;
+    const Examiners examiners = {&services_.cache, &services_.store, rules, &services_.classifier};
+    ScanWorkers workers(files_, [&](const auto& path, uint64_t number, const std::stop_token& stop) {
+      wait_for_turn(path, number, stop);
+      Examiners with = examiners;
+      with.stop = stop;
+      return scan_file(path, with);
+    });
+    if (const Result<> started = workers.start(); !started.ok()) {
+      logging::error("The scan could not start: {}", started.error().display());
+      publish([](ScanState& state) { state.status = ScanStatus::Cancelled; });
+      return false;
+    }
+    std::size_t unsaved = 0;
+    for (auto files = workers.next(stop_); !files.empty(); files = workers.next(stop_)) {
+      for (ScannedFile& file : files) {
+        if (stop_.stop_requested()) break;
+        settle(file, questions);
+        if (questions.waiting() >= kQuestionsAtOnce) record_all(questions.drain_cloud_lookups(stop_));
+      }
+      unsaved += files.size();
+      if (unsaved >= kRowsAtOnce) {
+        services_.cache.save(services_.store);
+        unsaved = 0;
+      }
+    }
+    services_.cache.save(services_.store);
+    if (stop_.stop_requested()) return false;
+    record_all(questions.drain_cloud_lookups(stop_));
+    cloud_unchecked_ = questions.unchecked();
+    cleared_ = rechecks.cleared();
+    return !stop_.stop_requested();
+  }
+
+  /// On a worker's thread, before each file. Every few files one worker tells how far the scan is, and stands
+  /// still while it is paused; the others follow within a few files more.
+  void wait_for_turn(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
+    constexpr uint64_t kLookEvery = 8;
+    if (number % kLookEvery != 0) return;
+    bool paused = false;
+    do {
+      publish([&](ScanState& state) {
+        paused = state.status == ScanStatus::Paused;
+        if (paused || number < state.files_scanned) return;
+        state.files_scanned = number;
+        state.current_file = text::valid_utf8(path.native());
+        state.progress =
+            std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(files_.count()));
+      });
+    } while (paused && system_clock().wait(stop, 200ms));
+  }
+
+  /// Counts one file's result and does what follows from it.
+  void settle(ScannedFile& file, CloudQuestions& questions) {
+    FileScanResult& result = file.result;
+    ++result_.files_scanned;
+    if (result.reused_hashes) ++result_.unchanged;
+    if (result.threat) {
+      record_detection({std::move(*result.threat), result.hashes->sha256, file.path}, result.verdict);
+      return;
+    }
+    if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
+    if (result.hashes) questions.add(file);
+  }
+
+  void record_all(std::vector<Detection> detections) {
+    for (Detection& detection : detections) {
+      record_detection(std::move(detection), types::Verdict::Suspicious);
+    }
+  }
+
+  /// Quarantines what is certainly malicious and reports everything else.
+  void record_detection(Detection detection, types::Verdict verdict) {
+    if (stop_.stop_requested()) return;
+    const types::ThreatInfo& threat = detection.threat;
+    const std::string source = "scan:" + type_;
+    const bool is_system_file = is_operating_system_path(detection.file.native());
+    const bool quarantined =
+        verdict == types::Verdict::Malicious && !is_system_file && services_.quarantine(detection, source);
+    if (!quarantined) {
+      logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
+      const Result<> written = services_.store.insert_threat(threat, source, "reported");
+      if (!written.ok()) logging::error("Failed to persist reported threat: {}", written.error().display());
+    }
+    if (quarantined) ++quarantined_;
+    publish([&](ScanState& state) {
+      if (quarantined) state.quarantined_ids.insert(threat.id);
+      else if (!is_system_file) state.reviewable_ids.emplace(threat.id, detection.sha256);
+      state.threats.push_back(threat);
+    });
+    result_.threats.push_back(std::move(detection.threat));
+  }
+
+  void finish() {
+    close_cleared_findings();
+    result_.scan_type = type_;
+    result_.started_at = times::rfc3339(started_);
+    result_.completed_at = times::rfc3339(times::now());
+    const auto taken = std::chrono::steady_clock::now() - steady_start_;
+    result_.duration_secs =
+        static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken).count());
+    count_in_statistics();
+    if (type_ != "recheck") services_.store.insert_scan_as(result_, "completed").ignore();
+    publish([&](ScanState& state) {
+      state.cloud_unchecked = cloud_unchecked_;
+      state.not_checked = result_.not_checked;
+      state.unchanged = result_.unchanged;
+      state.skipped_folders = result_.skipped_folders;
+      state.status = ScanStatus::Completed;
+      state.progress = 100;
+      state.files_scanned = result_.files_scanned;
+      state.duration = result_.duration_secs;
+      state.current_file = "Scan complete";
+    });
+    logging::info("Scan completed: {} files scanned, {} threats found", result_.files_scanned,
+                  result_.threats.size());
+  }
+
+  void close_cleared_findings() {
+    if (cleared_.empty()) return;
+    const Result<uint64_t> closed = services_.store.clear_findings(cleared_);
+    if (closed.ok()) logging::info("{} earlier finding(s) checked again and found clean", *closed);
+    else logging::warn("Could not close re-checked findings: {}", closed.error().display());
+  }
+
+  void count_in_statistics() {
+    const auto stats = services_.state.stats.lock_anyway();
+    stats->threats_blocked += quarantined_;
+    if (type_ != "recheck") {
+      ++stats->scans_completed;
+      stats->malware_detected += static_cast<uint64_t>(
+          std::ranges::count(result_.threats, std::string("malicious"), &types::ThreatInfo::verdict));
+    }
+    services_.store.update_app_stats(*stats).ignore();
+  }
+
+  const std::string type_;
+  const ScanServices& services_;
+  const std::stop_token stop_;
+  const std::vector<std::filesystem::path> roots_;
+  const times::Time started_ = times::now();
+  const std::chrono::steady_clock::time_point steady_start_ = std::chrono::steady_clock::now();
+
+  FoundFiles files_;
+  types::ScanResult result_;
+  uint64_t quarantined_ = 0;
+  uint64_t cloud_unchecked_ = 0;
+  std::vector<std::string> cleared_;
+};
+
+}  // namespace
+
+void run_scan(const ScanRequest& request, const ScanServices& services, std::stop_token stop) {
+  ScanRun(request, services, std::move(stop)).run();
+}
+
+}  // namespace engine

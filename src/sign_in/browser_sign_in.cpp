@@ -1,0 +1,73 @@
+#include "sign_in/browser_sign_in.h"
+
+#include "api/avatar.h"
+#include "api/end_session.h"
+#include "base/ids.h"
+#include "build_settings.h"
+#include "sign_in/callback_listener.h"
+#include "sign_in/login_log.h"
+
+namespace sign_in {
+
+namespace {
+
+using api::ApiClient;
+
+constexpr std::chrono::minutes kLongestInBrowser{5};
+
+/// The web console. Whoever names it gets people's sign-ins, so a release has it built in.
+std::string console_url() {
+  if (!kForDevelopment) return kConsoleUrl;
+  return api::http::configured_address("QUELVANE_CONSOLE_URL", kConsoleUrl);
+}
+
+Result<> open_in_browser(shell::App& app, const std::string& path) {
+  const Result<> opened = app.desktop().open(console_url() + path);
+  return opened.ok() ? opened : error::config("Failed to open browser: " + opened.error().message);
+}
+
+/// Opens the console and waits until it sends the browser back.
+Result<OAuthCallbackData> ask_browser(shell::App& app, PendingSignIn& pending) {
+  const CallbackListener listener = TRY(CallbackListener::open());
+  const std::string state = ids::uuid();
+  std::stop_source cancel;
+  pending.replace(cancel);
+  const std::stop_callback at_the_end(app.tasks().stopping(), [&] { cancel.request_stop(); });
+  TRY(open_in_browser(app, "/desktop/auth?port=" + std::to_string(listener.port()) + "&state=" + state));
+  return listener.wait(state, cancel.get_token(), kLongestInBrowser);
+}
+
+/// Nobody waits for this. At the program's end it may be left out.
+void end_in_background(shell::App& app, const std::shared_ptr<ApiClient>& client, const std::string& token) {
+  app.tasks().run([client, token] { api::end_session_quietly(*client, token); }).ignore();
+}
+
+}  // namespace
+
+Result<UserProfile> sign_in(shell::App& app, const std::shared_ptr<ApiClient>& client, Session& session,
+                            PendingSignIn& pending) {
+  TRY(session.can_keep());
+  const OAuthCallbackData back = TRY(ask_browser(app, pending));
+  const auto found = session.find();
+  const UserProfile profile{.user_id = back.user_id,
+                            .name = back.name,
+                            .email = back.email,
+                            .avatar = api::avatar_data_url(client->http(), back.avatar).value_or(""),
+                            .provider = back.provider};
+  const auto before = found.ok() ? session.replace(*found, back.token, profile) : found.error();
+  if (!before.ok()) {
+    end_in_background(app, client, back.token);
+    return before.error();
+  }
+  const std::string earlier = before->value_or("");
+  if (!earlier.empty() && earlier != back.token) end_in_background(app, client, earlier);
+
+  app.desktop().request(shell::WindowRequest::Unminimize);
+  app.desktop().request(shell::WindowRequest::Focus);
+  app.tasks().run([client] { send_login_log(*client); }).ignore();
+  return profile;
+}
+
+Result<> open_account_page(shell::App& app) { return open_in_browser(app, "/account"); }
+
+}  // namespace sign_in

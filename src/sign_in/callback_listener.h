@@ -1,0 +1,44 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <stop_token>
+#include <string>
+
+#include "base/files.h"
+
+namespace sign_in {
+
+/// What the browser brings back. Only the token is certain to be there.
+struct OAuthCallbackData {
+  std::string token;
+  std::string name;
+  std::string email;
+  /// Where the person's picture is.
+  std::string avatar;
+  std::string user_id;
+  std::string provider;
+};
+
+/// The address on this computer to which the web console sends the browser after a sign-in. Everybody who
+/// sits at this computer can reach it, so `state` is its password.
+class CallbackListener {
+ public:
+  /// At a free port of 127.0.0.1; closed with this object.
+  static Result<CallbackListener> open();
+
+  uint16_t port() const { return port_; }
+
+  /// Answers requests, many at once, until the browser comes back, `stop` is requested or `longest` has
+  /// passed. Fails with the whole message for a person.
+  Result<OAuthCallbackData> wait(const std::string& state, std::stop_token stop,
+                                 std::chrono::seconds longest) const;
+
+ private:
+  CallbackListener(OpenFile socket, uint16_t port) : socket_(std::move(socket)), port_(port) {}
+
+  OpenFile socket_;
+  uint16_t port_;
+};
+
+}  // namespace sign_in

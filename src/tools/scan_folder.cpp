@@ -1,0 +1,51 @@
+#include "tools/scan_folder.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "engine/ai.h"
+#include "engine/scan_workers.h"
+#include "engine/yara.h"
+#include "lib/context.h"
+#include "platform/folders.h"
+
+namespace tools {
+
+namespace {
+
+std::string_view verdict(const engine::ScannedFile& file) {
+  if (file.result.threat) return file.result.threat->verdict;
+  if (file.result.not_checked) return "not checked";
+  return engine::is_unseen_archive(file.path, file.result) ? "not looked inside" : "clean";
+}
+
+}  // namespace
+
+int scan_folder(const std::filesystem::path& folder) {
+  const auto data = platform::data_folder(lib::build_context({}).identifier);
+  if (!std::filesystem::exists(folder) || !data.ok()) {
+    fmt::print(stderr, "{} can't be scanned\n", folder.native());
+    return 1;
+  }
+  const engine::YaraEngine rules(*data / "yara_rules");
+  const engine::AiEngine classifier(*data / "models");
+
+  engine::FoundFiles files;
+  engine::walk(std::filesystem::canonical(folder), {}, files, [] { return true; });
+  engine::ScanWorkers workers(files, [&](const auto& path, uint64_t, std::stop_token stop) {
+    return engine::scan_file(path, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)});
+  });
+  if (const Result<> started = workers.start(); !started.ok()) {
+    fmt::print(stderr, "{}\n", started.error().display());
+    return 1;
+  }
+  for (auto done = workers.next({}); !done.empty(); done = workers.next({})) {
+    for (const engine::ScannedFile& file : done) {
+      fmt::print("{}\t{}\t{}\n", verdict(file), file.result.threat ? file.result.threat->name : "",
+                 text::valid_utf8(file.path.native()));
+    }
+  }
+  return 0;
+}
+
+}  // namespace tools

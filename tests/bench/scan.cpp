@@ -1,0 +1,149 @@
+// Scans a made-up tree twice, each time against a plain loop with as many threads that walks, reads, digests
+// and inflates the same, without rules and store: scan TREE DATA
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <chrono>
+#include <fmt/format.h>
+#include <minizip/unzip.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+#include "db/database.h"
+#include "engine/ai.h"
+#include "engine/cache.h"
+#include "engine/scan_run.h"
+#include "engine/yara.h"
+#include "scan_tree.h"
+
+namespace {
+
+using engine::hasher::Digester;
+
+struct Measured {
+  double seconds = 0;
+  double mebibytes = 0;
+};
+
+/// In a process of its own, for its peak memory. `work` gives the seconds that count.
+template <class Work>
+Measured measure(Work work) {
+  auto* seconds = static_cast<double*>(
+      ::mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  const pid_t child = ::fork();
+  if (child == 0) {
+    *seconds = work();
+    ::_exit(0);
+  }
+  rusage used{};
+  int status = 0;
+  ::wait4(child, &status, 0, &used);
+  if (status != 0) {
+    fmt::print(stderr, "a measured process failed\n");
+    std::exit(1);
+  }
+  return {*seconds, static_cast<double>(used.ru_maxrss) / 1024};
+}
+
+template <class Work>
+double seconds_of(Work work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+double scan(const std::filesystem::path& tree, const std::filesystem::path& data,
+            const engine::YaraEngine& rules) {
+  const auto store = db::Database::open(data / "store").value();
+  const auto cache = engine::FileHashCache::open(*store).value();
+  const engine::AiEngine classifier(data / "models");
+  state::AppState state;
+  const engine::ScanServices services{
+      state,
+      *store,
+      *cache,
+      rules,
+      classifier,
+      [](const auto&, const auto&) -> Result<api::CloudDetections> { return api::CloudDetections(); },
+      [](const auto&, auto) { return false; }};
+  return seconds_of([&] { engine::run_scan({"custom", {{tree.native()}}}, services, {}); });
+}
+
+void inflate(const std::string& archive, Digester& digester, std::vector<char>& piece) {
+  const unzFile zip = unzOpen64(archive.c_str());
+  for (int found = unzGoToFirstFile(zip); found == UNZ_OK; found = unzGoToNextFile(zip)) {
+    unzOpenCurrentFile(zip);
+    while (const int size = unzReadCurrentFile(zip, piece.data(), static_cast<unsigned>(piece.size()))) {
+      digester.update({piece.data(), static_cast<std::size_t>(size)});
+    }
+    digester.finish();
+    unzCloseCurrentFile(zip);
+  }
+  unzClose(zip);
+}
+
+/// The second time only what rules or the classifier want to see is read, and nothing but archives digested.
+double plain_loop(const std::filesystem::path& tree, const engine::YaraEngine& rules, bool first_time) {
+  return seconds_of([&] {
+    std::vector<std::string> paths;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(tree)) {
+      if (entry.is_regular_file()) paths.push_back(entry.path());
+    }
+    std::atomic<std::size_t> next = 0;
+    const auto work = [&] {
+      Digester digester;
+      std::vector<char> piece(65536);
+      for (std::size_t i = next++; i < paths.size(); i = next++) {
+        const OpenFile file = files::open_regular(paths[i]).value();
+        const uint64_t size = files::facts(file).value().size;
+        const bool wanted = rules.admits(paths[i], size) || paths[i].ends_with(".exe");
+        while (first_time || wanted) {
+          const std::size_t read = files::read_piece(file, piece).value();
+          if (first_time) digester.update({piece.data(), read});
+          if (read < piece.size()) break;
+        }
+        if (first_time) digester.finish();
+        if (paths[i].ends_with(".zip")) inflate(paths[i], digester, piece);
+      }
+    };
+    std::vector<std::jthread> threads;
+    for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i) threads.emplace_back(work);
+  });
+}
+
+/// The fastest run counts, since others on this computer only slow it down.
+Measured best_of(const Measured& a, const Measured& b) {
+  return {std::min(a.seconds, b.seconds), std::max(a.mebibytes, b.mebibytes)};
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 3) return 1;
+  const std::filesystem::path tree = arguments[1];
+  const std::filesystem::path data = arguments[2];
+  ScanTree::make(tree);
+  const engine::YaraEngine rules(data / "yara_rules");
+  measure([&] { return plain_loop(tree, rules, true); });  // whatever fits is in memory for both
+
+  constexpr int kRounds = 3;
+  constexpr Measured kNone{1e9, 0};
+  std::array<Measured, 2> ours{kNone, kNone};
+  std::array<Measured, 2> yardstick{kNone, kNone};
+  for (int round = 0; round < kRounds; ++round) {
+    std::filesystem::remove_all(data / "store");
+    for (const std::size_t time : {0, 1}) {
+      yardstick[time] = best_of(yardstick[time], measure([&] { return plain_loop(tree, rules, time == 0); }));
+      ours[time] = best_of(ours[time], measure([&] { return scan(tree, data, rules); }));
+    }
+  }
+  for (const std::size_t time : {0, 1}) {
+    fmt::print("{} scan of 200,000 files: {:.2f} ({:.2f} s, {:.2f} s), with {:.0f} MiB at most\n",
+               time == 0 ? "first" : "second", ours[time].seconds / yardstick[time].seconds,
+               ours[time].seconds, yardstick[time].seconds, ours[time].mebibytes);
+  }
+  return 0;
+}

@@ -1,0 +1,106 @@
+#include "engine/cloud_questions.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+using engine::FileHashes;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct HandClock : Clock {
+  times::Time time = times::now();
+  times::Time now() const override { return time; }
+  bool wait(std::stop_token, std::chrono::nanoseconds) const override { return true; }
+};
+
+class Cloud : public testing::Test {
+ protected:
+  /// The digests of a made-up file.
+  static FileHashes hashes(const std::string& name) { return {"sha256 of " + name, "md5 of " + name}; }
+  void add(const std::string& path, const std::vector<std::string>& entries = {}, bool fully = true) {
+    engine::ScannedFile file{path, {.hashes = hashes(path), .fully_examined = fully}};
+    for (const std::string& entry : entries) file.result.archive_entries.push_back(hashes(entry));
+    questions_.add(file);
+  }
+  auto drain() { return questions_.drain_cloud_lookups({}); }
+
+  std::vector<api::ThreatLookupResult> known_;
+  bool answers_ = true;
+  int asked_ = 0;
+  HandClock clock_;
+  engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
+  engine::CloudQuestions questions_{
+      [this](const auto&, const std::stop_token&) -> Result<api::CloudDetections> {
+        ++asked_;
+        if (!answers_) return error::config("Network error: none");
+        return api::CloudDetections(known_);
+      },
+      rechecks_, clock_};
+};
+
+TEST_F(Cloud, AThreatInAnArchiveIsTheArchivesOwn) {
+  known_ = {{.hash = "MD5 of a", .known = true, .threat_name = "Bad", .severity = "Critical"},
+            {.hash = "sha256 of b", .known = true, .severity = "low", .family = "Worm"}};
+  add("/zip", {"a", "b"});
+  add("/file");
+  add("b");
+  const auto found = drain();
+  ASSERT_EQ(found.size(), 2u);
+  EXPECT_EQ(found[0].threat.name, "Bad");
+  EXPECT_EQ(found[0].threat.path, "/zip");
+  EXPECT_EQ(found[0].threat.severity, "high");
+  EXPECT_EQ(found[0].threat.threat_type, "Cloud");
+  EXPECT_EQ(found[0].threat.verdict, "suspicious");
+  EXPECT_EQ(found[0].sha256, "sha256 of /zip");
+  EXPECT_EQ(found[1].threat.name, "Cloud.Known.Signature");
+  EXPECT_EQ(found[1].threat.severity, "low");
+  EXPECT_EQ(found[1].threat.threat_type, "Worm");
+  EXPECT_THAT(rechecks_.cleared(), ElementsAre("/file"));
+}
+
+TEST_F(Cloud, ClosesNothingWithoutAFullLookAndAnAnswer) {
+  add("/file", {}, false);
+  drain();
+  EXPECT_THAT(rechecks_.cleared(), IsEmpty());
+
+  // Its entries were answered, the archive itself was not.
+  add("/zip", {"a"});
+  drain();
+  answers_ = false;
+  add("/zip");
+  drain();
+  answers_ = true;
+  clock_.time += 1h;
+  add("/zip");
+  drain();
+  EXPECT_THAT(rechecks_.cleared(), IsEmpty());
+}
+
+TEST_F(Cloud, ASilentServiceIsLeftInPeaceForLongerAndLonger) {
+  answers_ = false;
+  const auto ask_after = [&](std::chrono::seconds pause) {
+    clock_.time += pause;
+    const int before = asked_;
+    add("/x", {"a", "b"});
+    drain();
+    return asked_ > before;
+  };
+  EXPECT_TRUE(ask_after(0s));
+  for (const auto pause : {60s, 120s, 240s, 480s, 600s, 600s}) {
+    EXPECT_FALSE(ask_after(pause - 1s)) << pause.count();
+    EXPECT_TRUE(ask_after(1s)) << pause.count();
+  }
+  EXPECT_EQ(questions_.unchecked(), 13u);
+
+  answers_ = true;
+  EXPECT_TRUE(ask_after(600s));
+  EXPECT_EQ(questions_.unchecked(), 13u);
+  answers_ = false;
+  EXPECT_TRUE(ask_after(0s));
+  EXPECT_TRUE(ask_after(60s));
+}
+
+}  // namespace

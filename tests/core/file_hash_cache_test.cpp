@@ -1,0 +1,103 @@
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <thread>
+
+#include "db/database.h"
+#include "engine/cache.h"
+#include "engine/scan_file.h"
+#include "private_folder.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using engine::FileHashCache;
+
+class Cache : public testing::Test {
+ protected:
+  std::filesystem::path write(const std::string& name, const std::string& content) {
+    const auto path = folder_.path() / name;
+    files::replace(path, content).value();
+    return path;
+  }
+  /// Long enough for the disk's clock to have moved on.
+  static void settle() { std::this_thread::sleep_for(30ms); }
+
+  std::optional<engine::FileHashes> cached(const std::filesystem::path& path) {
+    return cache_->get_cached_hashes(path, files::facts(path).value());
+  }
+  void remember(const std::filesystem::path& path) {
+    cache_->update(path, files::facts(path).value(), engine::hasher::hash_bytes("content"));
+  }
+
+  PrivateFolder folder_;
+  std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
+  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_).value();
+};
+
+TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
+  const auto path = write("file", "one");
+  settle();
+  remember(path);
+  cache_->save(*store_);
+  cache_ = FileHashCache::open(*store_).value();
+  EXPECT_EQ(cached(path), engine::hasher::hash_bytes("content"));
+
+  // Another content of the same size, and the time of the old one.
+  struct stat before {};
+  ASSERT_EQ(::stat(path.c_str(), &before), 0);
+  const OpenFile file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
+  files::write_all(file, "two").value();
+  const timespec times[] = {before.st_atim, before.st_mtim};
+  ASSERT_EQ(::futimens(file.number(), times), 0);
+  EXPECT_EQ(cached(path), std::nullopt);
+}
+
+TEST_F(Cache, NeverKeepsTheOldDigestOfAFileThatChangedMeanwhile) {
+  constexpr uint64_t kSize = 4 << 20;
+  const auto path = write("file", std::string(kSize, 'a'));
+  for (int round = 0; round < 20; ++round) {
+    settle();
+    std::jthread writer([&] {
+      std::this_thread::sleep_for(round * 500us);
+      const OpenFile file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
+      files::write_all(file, std::to_string(round)).value();
+    });
+    engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
+    writer.join();
+    const auto now = engine::hasher::hash_file(files::open_regular(path).value(), kSize).value();
+    EXPECT_EQ(cached(path).value_or(now), now);
+  }
+}
+
+TEST_F(Cache, DoesNotMixUpPathsThatAreNoText) {
+  const auto path = write("file\xFF", "one");
+  settle();
+  remember(path);
+  EXPECT_EQ(cache_->size(), 0u);
+}
+
+TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {
+  std::filesystem::create_symlink("nowhere", folder_.path() / "link");
+  std::vector<std::pair<std::string, db::CacheEntry>> rows;
+  const auto hashes = engine::hasher::hash_bytes("");
+  for (const auto& path :
+       {write("oldest", ""), folder_.path() / "gone", folder_.path() / "link", write("newest", "")}) {
+    rows.push_back({path.native(), {hashes.sha256, hashes.md5, 1, 0, 1}});
+  }
+  store_->upsert_cache_entries(rows).value();
+  cache_ = FileHashCache::open(*store_).value();
+  ASSERT_EQ(cache_->size(), 4u);
+
+  const auto counts = cache_->prune(*store_, 2, 0ns, {}).value();
+  EXPECT_EQ(counts.gone, 1u);
+  EXPECT_EQ(counts.forgotten, 1u);
+  EXPECT_EQ(counts.kept, 2u);
+  EXPECT_EQ(cache_->size(), 2u);
+  std::vector<std::string> left;
+  for (const auto& [row, path] : store_->cache_paths_after(0, 10).value()) left.push_back(path);
+  EXPECT_THAT(left, testing::ElementsAre(folder_.path() / "link", folder_.path() / "newest"));
+}
+
+}  // namespace

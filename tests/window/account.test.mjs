@@ -1,0 +1,58 @@
+import assert from "node:assert/strict";
+import { spawnSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { CloudService } from "../cloud/service.mjs";
+import { privateHome } from "../driver/driver.mjs";
+import { Window, until } from "./window.mjs";
+
+/** Makes a script the home's browser: it goes where it is sent, and nobody sees it. */
+function installBrowser(home) {
+  const applications = join(home, ".local/share/applications");
+  mkdirSync(applications, { recursive: true });
+  const script = join(home, "browser.mjs");
+  writeFileSync(script, "await (await fetch(process.argv[2])).text();");
+  writeFileSync(
+    join(applications, "browser.desktop"),
+    `[Desktop Entry]\nType=Application\nName=Browser\nExec=${process.execPath} ${script} %u\n`,
+  );
+  writeFileSync(
+    join(applications, "mimeapps.list"),
+    "[Default Applications]\nx-scheme-handler/http=browser.desktop\n",
+  );
+}
+
+test("people sign in through their browser and stay signed in until they sign out", async (t) => {
+  const cloud = await CloudService.start();
+  t.after(() => cloud.close());
+  const home = privateHome(t);
+  installBrowser(home);
+
+  const showsAnna = async (window) => {
+    await window.shows("Anna");
+    await until("her picture is there", () =>
+      window.run(() => document.querySelector("img.avatar")?.naturalWidth > 0),
+    );
+  };
+  const first = await Window.open(t, home, cloud.environment);
+  await until("the splash is gone", () => first.run(() => !document.getElementById("splash")));
+  await first.click("//button[.='Sign In']");
+  await showsAnna(first);
+  await first.close();
+
+  const second = await Window.open(t, home, cloud.environment);
+  await showsAnna(second);
+  await until("the splash is gone", () => second.run(() => !document.getElementById("splash")));
+  const [token] = cloud.sessions.keys();
+  assert.equal(spawnSync("grep", ["-raF", token, home]).status, 1, "the token is nowhere to be read");
+  await second.click("//header//button[.='Anna']");
+  await second.shows("anna@example.org");
+  await second.click("//button[.='Sign Out']");
+  await second.shows("Sign In");
+  await until("the service has forgotten the token", () => cloud.sessions.size === 0);
+  await second.close();
+
+  const third = await Window.open(t, home, cloud.environment);
+  await third.shows("Sign In");
+});

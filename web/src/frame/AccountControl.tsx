@@ -1,0 +1,93 @@
+import { useEffect, useState } from "react";
+import type { UserProfile } from "../core/records";
+import { ErrorText } from "../parts/ErrorText";
+import { Menu } from "../parts/Menu";
+import { account } from "../stores/account";
+import { useStore } from "../stores/store";
+
+/** Who is signed in, at the end of the title bar, and the way in and out. */
+export function AccountControl() {
+  const { checked, loading, user, error } = useStore(account, (state) => state);
+  useEffect(() => void account.check(), []);
+
+  if (!checked) return null;
+  if (loading) return <WaitingForBrowser />;
+  return (
+    <span className="opener">
+      {user ? (
+        <SignedIn user={user} />
+      ) : (
+        <button className="account" onClick={account.signIn}>
+          Sign In
+        </button>
+      )}
+      {error && <Failure text={error} />}
+    </span>
+  );
+}
+
+function WaitingForBrowser() {
+  return (
+    <span className="signing-in" role="status">
+      <span className="spinner" />
+      Continue in your browser
+      <button className="account" onClick={account.cancelSignIn}>
+        Cancel
+      </button>
+    </span>
+  );
+}
+
+function SignedIn({ user }: { user: UserProfile }) {
+  const { name, email, provider } = user;
+  const choices = [
+    { label: "Manage or delete account", choose: account.manage },
+    { label: "Sign Out", choose: account.signOut },
+  ];
+  const about = (
+    <span className="about">
+      <b>{name}</b>
+      <span>{email}</span>
+      {provider && <small>via {provider.charAt(0).toUpperCase() + provider.slice(1)}</small>}
+    </span>
+  );
+  return (
+    <Menu of={name || email} className="account" choices={choices} about={about}>
+      <Picture key={user.avatar} user={user} />
+      <span className="first-name">{words(name)[0] ?? email}</span>
+    </Menu>
+  );
+}
+
+function Picture({ user }: { user: UserProfile }) {
+  const [failed, setFailed] = useState(user.avatar === "");
+  if (!failed) {
+    return (
+      <img
+        className="avatar"
+        src={user.avatar}
+        alt=""
+        referrerPolicy="no-referrer"
+        onError={() => setFailed(true)}
+      />
+    );
+  }
+  const initials = words(user.name)
+    .slice(0, 2)
+    .map((word) => String.fromCodePoint(word.codePointAt(0)!));
+  return <span className="avatar">{initials.join("").toUpperCase()}</span>;
+}
+
+function words(name: string) {
+  return name.split(/\s+/).filter((word) => word !== "");
+}
+
+/** Why it didn't work. It stays: people may still be in their browser. */
+function Failure({ text }: { text: string }) {
+  return (
+    <span className="menu failure">
+      <ErrorText>{text}</ErrorText>
+      <button onClick={() => account.set({ error: null })}>Close</button>
+    </span>
+  );
+}

@@ -1,0 +1,76 @@
+import { errorText, invoke } from "../core/commands";
+import type { UserProfile } from "../core/records";
+import { createStore } from "./store";
+
+export interface AccountState {
+  isAuthenticated: boolean;
+  user: UserProfile | null;
+  /** Whether a sign-in waits for the browser. */
+  loading: boolean;
+  /** Whether it is known who is signed in. */
+  checked: boolean;
+  error: string | null;
+}
+
+const initial: AccountState = {
+  isAuthenticated: false,
+  user: null,
+  loading: false,
+  checked: false,
+  error: null,
+};
+
+const CANCELLED = "Sign-in cancelled.";
+
+/** The signed-in person. */
+export const account = createStore(initial, ({ get, set }) => {
+  function show(user: UserProfile | null) {
+    set({ user, isAuthenticated: user !== null });
+  }
+
+  async function check() {
+    try {
+      const user = (await invoke("auth_check")) ? await invoke("get_user_profile") : null;
+      // Somebody may have been quicker.
+      if (!get().loading && !get().isAuthenticated) show(user);
+    } catch {
+      // Nobody is shown as signed in.
+    }
+    set({ checked: true });
+  }
+
+  async function signIn() {
+    set({ loading: true, error: null });
+    try {
+      show(await invoke("sign_in"));
+    } catch (error) {
+      console.error("Sign in failed:", error);
+      if (errorText(error) !== CANCELLED) set({ error: errorText(error) });
+    }
+    set({ loading: false });
+  }
+
+  async function cancelSignIn() {
+    await invoke("sign_in_cancel").catch(() => {});
+  }
+
+  async function signOut() {
+    const { user } = get();
+    show(null);
+    set({ error: null });
+    try {
+      await invoke("auth_logout");
+    } catch (error) {
+      show(user);
+      set({ error: errorText(error) });
+    }
+  }
+
+  /** Opens the account's page in the browser. */
+  async function manage() {
+    set({ error: null });
+    await invoke("open_account_page").catch((error) => set({ error: errorText(error) }));
+  }
+
+  return { check, signIn, cancelSignIn, signOut, manage };
+});
