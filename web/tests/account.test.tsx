@@ -6,13 +6,7 @@ import { account } from "../src/stores/account";
 import { fakeCore, later, settle } from "./fakeCore";
 
 const unknown = account.get();
-const ROSA = {
-  user_id: "7",
-  name: "Rosa  van Lind",
-  email: "rosa@example.org",
-  avatar: "",
-  provider: "google",
-};
+const ROSA = { user_id: "7", name: "Rosa  van Lind", email: "rosa@example.org", avatar: "", provider: "google" };
 
 beforeEach(() => account.set(unknown));
 
@@ -64,10 +58,7 @@ test("a sign-in that fails says why until people have read it", async () => {
 });
 
 test("the menu says who it is and signs out, but not when the core refuses", async () => {
-  const core = await open({
-    ...signedIn,
-    auth_logout: () => Promise.reject("Database error: disk I/O error"),
-  });
+  const core = await open({ ...signedIn, auth_logout: () => Promise.reject("Database error: disk I/O error") });
   await userEvent.click(screen.getByText("Rosa"));
   expect(screen.getByRole("menu").textContent).toBe(
     "Rosa  van Lindrosa@example.orgvia GoogleManage or delete accountSign Out",
