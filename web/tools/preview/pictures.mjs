@@ -163,6 +163,8 @@ try {
   try {
     for (const [size, width, height] of SIZES) {
       await session("POST", "/window/rect", { width, height });
+      // On a busy machine the page learns of it late.
+      await sleep(500);
       const [left, top] = await run(`return [${width} - innerWidth, ${height} - innerHeight]`);
       await session("POST", "/window/rect", { width: width + left, height: height + top });
       for (const [name, address, script] of PICTURES) {

@@ -63,7 +63,7 @@ function newest(detections: Detection[], deeds: ActivityEntry[]): RecentEvent[] 
   const done = deeds.map((deed) => ({
     id: deed.id,
     at: deed.at,
-    what: deed.message,
+    what: showName(deed.message),
     outcome: showDeed(deed),
   }));
   return [...found, ...done].sort((one, other) => Date.parse(other.at) - Date.parse(one.at)).slice(0, SHOWN);
