@@ -67,7 +67,7 @@ test.each([
   [20, "just now"],
   [12 * 60, "12 min ago"],
   [59.6 * 60, "1 h ago"],
-  [24 * 3600, "1 day ago"],
+  [24 * 3600, "yesterday"],
   [9 * 24 * 3600, "9 days ago"],
 ])("%d seconds ago reads %j", (seconds, shown) => {
   const now = new Date();

@@ -1,9 +1,13 @@
 // The one road to the core. Every command and event that the pages use stands here with its arguments and answer.
 
 import type {
+  ActivityEntry,
   AppStats,
   Detection,
   Exclusion,
+  FoundFile,
+  IntegrityReport,
+  ModuleCoverage,
   PageProblem,
   PlatformInfo,
   ProtectionStatus,
@@ -34,7 +38,11 @@ interface Commands {
   get_protection_status(): ProtectionStatus;
   toggle_protection_module(args: { moduleId: string; enabled: boolean }): ProtectionStatus;
   toggle_real_time_protection(args: { enabled: boolean }): ProtectionStatus;
-  update_definitions(): void;
+  get_module_coverage(): ModuleCoverage[];
+  /** Asks the cloud service about its threat database. Gives how many threats it knows, in words. */
+  update_definitions(): string;
+  verify_integrity(): IntegrityReport;
+  open_mac_settings(args: { page: "firewall" | "full_disk_access" | "files_and_folders" }): void;
   get_ai_engine_status(): { loaded: boolean };
 
   start_scan(args: { scanType: "quick" | "full" }): string;
@@ -58,6 +66,7 @@ interface Commands {
   get_quarantine_items(): QuarantineItem[];
   restore_quarantine_item(args: { itemId: string }): void;
   delete_quarantine_item(args: { itemId: string }): void;
+  get_findings(args: { limit: number }): FoundFile[];
   get_detection_history(args: { limit: number }): Detection[];
   mark_detection_reviewed(args: { id: string }): void;
   open_folder(args: { kind: "quarantine" | "detection" | "exclusion"; id: string }): void;
@@ -81,6 +90,7 @@ interface Commands {
 
   get_app_version(): string;
   get_app_stats(): AppStats;
+  get_activity_log(args: { limit: number }): ActivityEntry[];
   get_system_health(): SystemHealth;
 
   "plugin:window|minimize"(args: { label: string }): void;

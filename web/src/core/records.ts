@@ -48,6 +48,43 @@ export interface ProtectionStatus {
   blocked_folders?: string[];
 }
 
+/** What a module of the protection watches, and how often it found something. */
+export interface ModuleCoverage {
+  id: string;
+  /** Folders, or kinds of devices. */
+  watches: string[];
+  how: string;
+  alerts: number;
+  last_alert: string | null;
+}
+
+/** Whether the program's own files are as they were installed. */
+export interface IntegrityReport {
+  checks: {
+    file: string;
+    expected_hash: string;
+    actual_hash: string;
+    status: "Ok" | "Modified" | "Missing";
+  }[];
+  total: number;
+  passed: number;
+  failed: number;
+  tampered: boolean;
+  /** Running programs that can look into other programs. */
+  suspicious_processes: string[];
+}
+
+/** Something that the program did for the person. */
+export interface ActivityEntry {
+  id: string;
+  /** A dotted word: "file.deleted". */
+  kind: string;
+  status: string;
+  done: boolean;
+  message: string;
+  at: string;
+}
+
 export interface AppStats {
   threats_blocked: number;
   malware_detected: number;
@@ -153,6 +190,15 @@ export interface Detection {
   review?: "alert" | "check";
   reviewed?: boolean;
   in_console?: boolean;
+}
+
+/** A file that was found to be a threat, with its newest line in the log and how it stands today. */
+export interface FoundFile extends Pick<
+  Detection,
+  "id" | "name" | "path" | "severity" | "threat_type" | "detected_at" | "action" | "source"
+> {
+  state:
+    "quarantined" | "needs_action" | "marked_safe" | "restored" | "gone" | "cleared" | "blocked_by_windows";
 }
 
 export interface ScanSchedule {

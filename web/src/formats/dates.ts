@@ -44,9 +44,14 @@ function twoDigits(number: number): string {
   return String(number).padStart(2, "0");
 }
 
+/** Whether a text of the core is a date. */
+export function isDate(text: string): boolean {
+  return !Number.isNaN(read(text, "local").getTime());
+}
+
 const MINUTE_MS = 60_000;
 
-/** How long ago something was: "just now", "12 min ago", "2 h ago" or "9 days ago". */
+/** How long ago something was: "just now", "12 min ago", "2 h ago", "yesterday" or "9 days ago". */
 export function showAge(when: string | Date, now = new Date()): string {
   const date = when instanceof Date ? when : read(when, "local");
   if (Number.isNaN(date.getTime())) return "at an unknown time";
@@ -56,5 +61,5 @@ export function showAge(when: string | Date, now = new Date()): string {
   const hours = Math.round(minutes / 60);
   if (hours < 24) return `${hours} h ago`;
   const days = Math.round(hours / 24);
-  return days === 1 ? "1 day ago" : `${days} days ago`;
+  return days === 1 ? "yesterday" : `${days} days ago`;
 }

@@ -1,4 +1,4 @@
-import type { Detection } from "../core/records";
+import type { Detection, FoundFile } from "../core/records";
 import { scanName } from "./scans";
 
 const OUTCOMES: Record<string, string> = {
@@ -38,6 +38,11 @@ function outcomeOf({ action, reviewed, in_console }: Detection, newest: boolean)
   return newest ? "Gone" : "Reported";
 }
 
+/** What became of a file that no longer waits for a decision. */
+export function showFate({ action }: FoundFile): string {
+  return OUTCOMES[action] ?? "Gone";
+}
+
 const ALERTS: Record<string, string> = {
   ransomware: "Ransomware Alert",
   privacy: "Webcam Alert",
@@ -50,4 +55,12 @@ export function showFinder({ source, threat_type }: Detection): string {
   if (source === "realtime") return "Real-Time Protection";
   if (source === "usb") return "USB Guard";
   return ALERTS[threat_type.toLowerCase()] ?? "Quelvane";
+}
+
+const SEVERITIES = ["low", "medium", "high", "critical"];
+
+/** What was found, worst first. */
+export function worstFirst<Found extends { severity: string }>(found: Found[]): Found[] {
+  const rank = ({ severity }: Found) => SEVERITIES.indexOf(severity.toLowerCase());
+  return [...found].sort((one, other) => rank(other) - rank(one));
 }

@@ -2,8 +2,9 @@ import { useEffect } from "react";
 import { goTo } from "../core/router";
 import { app } from "../stores/app";
 import { confirmation } from "../stores/confirmation";
-import { isRunning, scan } from "../stores/scan";
+import { scan } from "../stores/scan";
 import { NUMBERED_PAGES } from "./navigation";
+import { startScan } from "./startScan";
 
 const TEXT_FIELDS = "textarea, input:not([type=checkbox], [type=radio], [type=button])";
 
@@ -30,10 +31,4 @@ function press(event: KeyboardEvent) {
   else if (key === "f") startScan("full");
   else return;
   event.preventDefault();
-}
-
-function startScan(type: "quick" | "full") {
-  if (isRunning(scan.get())) return;
-  void scan.start(type);
-  goTo("/scan");
 }

@@ -20,9 +20,14 @@ export interface ProtectionState {
   knownThreats: number | null;
   isLoading: boolean;
   error: string | null;
+  /** What `error` is about: a module's id, or the threat database; null when the status could not be read. */
+  errorOf: string | null;
   /** Whether a status has come once. */
   loaded: boolean;
 }
+
+/** What `errorOf` calls the threat database. */
+export const DEFINITIONS = "definitions";
 
 const initial: ProtectionState = {
   overallStatus: "unknown",
@@ -39,13 +44,15 @@ const initial: ProtectionState = {
   knownThreats: null,
   isLoading: false,
   error: null,
+  errorOf: null,
   loaded: false,
 };
 
 function fromAnswer(answer: ProtectionStatus): Partial<ProtectionState> {
-  const { findings, modules } = answer;
+  const { findings, modules, overall_status } = answer;
   return {
-    overallStatus: answer.overall_status,
+    // Without the counts nobody knows whether a threat waits.
+    overallStatus: findings || overall_status !== "protected" ? overall_status : "unknown",
     securityScore: answer.security_score,
     unresolvedThreats: answer.unresolved_threats ?? 0,
     findings: findings && {
@@ -69,8 +76,6 @@ function fromAnswer(answer: ProtectionStatus): Partial<ProtectionState> {
 /** How well the computer is protected. */
 export const protection = createStore(initial, ({ get, set }) => {
   const changes = new Changes();
-  /** Whether `error` is about asking for the status. Only that one goes with the next answer, a few seconds later. */
-  let askingFailed = false;
 
   /** Lists and records keep their identity while their contents are the same: asking every few seconds draws nothing. */
   function apply(answer: ProtectionStatus) {
@@ -85,63 +90,72 @@ export const protection = createStore(initial, ({ get, set }) => {
     if (first) set({ isLoading: true });
     try {
       apply(await changes.ask(() => invoke("get_protection_status")));
-      if (askingFailed) set({ error: null });
-      askingFailed = false;
+      // What else failed stays told: the next answer comes within seconds.
+      if (get().errorOf === null) set({ error: null });
     } catch (error) {
-      set({ error: errorText(error) });
-      askingFailed = true;
+      set({ error: errorText(error), errorOf: null });
     }
     if (first) set({ isLoading: false });
   }
 
   /** Shows a change at once, then has it made; takes it back when the core refuses it. */
   async function change(
+    id: string,
     now: Partial<ProtectionState>,
     before: Partial<ProtectionState>,
     make: () => Promise<ProtectionStatus>,
   ) {
-    set({ ...now, error: null });
+    set({ ...now, error: null, errorOf: null });
     try {
       apply(await changes.make(make));
     } catch (error) {
-      set({ ...before, error: errorText(error) });
-      askingFailed = false;
+      set({ ...before, error: errorText(error), errorOf: id });
     }
+  }
+
+  async function switchModule(id: string, enabled: boolean) {
+    const { modules } = get();
+    const status = enabled ? "active" : "inactive";
+    const changed = modules.map((each) => (each.id === id ? ({ ...each, enabled, status } as const) : each));
+    await change(id, { modules: changed }, { modules }, () =>
+      invoke("toggle_protection_module", { moduleId: id, enabled }),
+    );
   }
 
   async function toggleModule(id: string) {
     const module = get().modules.find((each) => each.id === id);
     if (!module) return;
-    const enabled = !module.enabled;
-    if (!enabled && !(await mayTurnOff(module.name))) return;
-    const { modules } = get();
-    const changed: ModuleStatus = { ...module, enabled, status: enabled ? "active" : "inactive" };
-    await change({ modules: modules.map((each) => (each.id === id ? changed : each)) }, { modules }, () =>
-      invoke("toggle_protection_module", { moduleId: id, enabled }),
-    );
+    if (module.enabled && !(await mayTurnOff(module.name))) return;
+    await switchModule(id, !module.enabled);
   }
 
   async function toggleRealTimeProtection() {
     const enabled = !get().realTimeProtection;
     if (!enabled && !(await mayTurnOff("Real-Time Protection"))) return;
-    await change({ realTimeProtection: enabled }, { realTimeProtection: !enabled }, () =>
+    await change("realtime", { realTimeProtection: enabled }, { realTimeProtection: !enabled }, () =>
       invoke("toggle_real_time_protection", { enabled }),
     );
   }
 
   async function updateDefinitions() {
-    set({ isLoading: true, error: null });
+    set({ isLoading: true, error: null, errorOf: null });
     try {
       await invoke("update_definitions");
       await fetch();
     } catch (error) {
-      set({ error: errorText(error) });
-      askingFailed = false;
+      set({ error: errorText(error), errorOf: DEFINITIONS });
     }
     set({ isLoading: false });
   }
 
-  return { fetch, toggleModule, toggleRealTimeProtection, updateDefinitions };
+  return {
+    fetch,
+    toggleModule,
+    /** Also starts a module again that is on but does not run. */
+    turnOn: (id: string) => switchModule(id, true),
+    toggleRealTimeProtection,
+    updateDefinitions,
+  };
 });
 
 function mayTurnOff(name: string): Promise<boolean> {

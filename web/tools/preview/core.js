@@ -2,26 +2,28 @@
 //   /settings?theme=light&os=windows&status=partial&start=failed
 // and which commands fail, answer with nothing, or never answer:
 //   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
-// What it answers about scans stands in scans.js.
 // With &user=NAME somebody is signed in, with &picture in the title bar.
+// The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
+// (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
+// What it answers about scans stands in scans.js, what else about the protection in protection.js.
 (() => {
   const asked = new URLSearchParams(location.search);
   const listed = (name, command) => (asked.get(name) ?? "").split(",").includes(command);
   const status = asked.get("status") ?? "protected";
 
-  const picture = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><path fill="#b97d08" d="M0 0h2v2H0Z"/></svg>';
+  const picture =
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><path fill="#b97d08" d="M0 0h2v2H0Z"/></svg>';
 
   const modules = [
     { id: "realtime", name: "Real-Time Protection", enabled: true, status: "active" },
     { id: "ransomware", name: "Ransomware Alert", enabled: true, status: "active" },
-    {
-      id: "usb-guard",
-      name: "USB Guard",
-      enabled: status !== "partial",
-      status: status === "partial" ? "inactive" : "active",
-    },
+    { id: "usb-guard", name: "USB Guard", enabled: true, status: "active" },
     { id: "webcam", name: "Webcam Alert", enabled: false, status: "unavailable" },
+    { id: "process", name: "Process Monitor", enabled: false, status: "unavailable" },
   ];
+  const off = { partial: 1, "at-risk": 2, disabled: 3 }[status] ?? 0;
+  for (const module of modules.slice(3 - off, 3))
+    Object.assign(module, asked.has("broken") ? { status: "error" } : { enabled: false, status: "inactive" });
   const settings = { theme: asked.get("theme") ?? "dark", notify_updates: "false" };
   const person = {
     user_id: "7",
@@ -34,12 +36,11 @@
   let autostart = true;
 
   const protection = () => ({
-    overall_status: status,
-    security_score: { protected: 100, partial: 66, threats: 40, "at-risk": 20, attention: 80, disabled: 0 }[
-      status
-    ],
+    overall_status: { unread: "protected", alerts: "threats" }[status] ?? status,
+    security_score:
+      { partial: 66, threats: 40, alerts: 40, "at-risk": 33, attention: 70, disabled: 0 }[status] ?? 100,
     unresolved_threats: status === "threats" ? 5 : 0,
-    findings: {
+    findings: status !== "unread" && {
       total: 12,
       quarantined: 9,
       needs_action: 0,
@@ -48,16 +49,16 @@
       gone: 1,
       cleared: 1,
       blocked_by_windows: 0,
-      alerts_to_review: 0,
+      alerts_to_review: status === "alerts" ? 2 : 0,
       to_check: status === "attention" ? 2 : 0,
     },
     real_time_protection: modules[0].enabled,
     runs_in_app: true,
-    definition_version: "2025.03.07",
-    last_definition_update: "2025-03-07 08:02:00",
-    known_threats: 4812377,
+    definition_version: asked.has("offline") ? "" : "4,812,377 known threats",
+    last_definition_update: asked.has("offline") ? "" : hoursAgo(0.2),
+    known_threats: asked.has("offline") ? null : 4812377,
     modules,
-    blocked_folders: [],
+    blocked_folders: asked.has("blocked") ? ["Documents", "Music"] : [],
   });
 
   const answers = {
@@ -93,6 +94,7 @@
     auth_logout: () => {},
     open_account_page: () => {},
     ...scanAnswers(asked),
+    ...protectionAnswers(asked),
   };
 
   window.core = {

@@ -16,6 +16,47 @@ const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 /** Name, address, and what to do on the page before the picture. */
 const PICTURES = [
   ["dashboard", "/"],
+  ["dashboard-end", "/", scrollDown],
+  ["dashboard-first", "/?list=empty&offline"],
+  ["dashboard-threats", "/?status=threats"],
+  ["dashboard-decision", "/?status=threats", press("Quarantine")],
+  ["dashboard-alerts", "/?status=alerts&list=reviews"],
+  ["dashboard-attention", "/?status=attention"],
+  ["dashboard-partial", "/?status=partial"],
+  [
+    "dashboard-refused",
+    "/?status=partial&broken&fail=toggle_protection_module",
+    press("Start USB Guard again"),
+  ],
+  ["dashboard-at-risk", "/?status=at-risk"],
+  ["dashboard-disabled", "/?status=disabled"],
+  ["dashboard-blocked", "/?blocked"],
+  ["dashboard-unread", "/?status=unread"],
+  ["dashboard-loading", "/?silent=get_protection_status,get_scan_history,get_detection_history"],
+  [
+    "dashboard-failed",
+    "/?status=threats&fail=get_protection_status,get_scan_history,get_detection_history,get_app_stats",
+  ],
+  ["dashboard-scanning", "/?scan=running"],
+  ["protection", "/protection"],
+  ["protection-end", "/protection?integrity=watched", scrollDown],
+  ["protection-partial", "/protection?status=partial"],
+  ["protection-broken", "/protection?status=at-risk&broken&blocked"],
+  [
+    "protection-refused",
+    "/protection?status=disabled&blocked&integrity=changed&fail=toggle_protection_module",
+    `${press("Open Full Disk Access")}; document.querySelector(".switch").click()`,
+  ],
+  [
+    "protection-changed",
+    "/protection?integrity=changed&fail=update_definitions",
+    `${press("Check now")}; setTimeout(() => { ${scrollDown} }, 200)`,
+  ],
+  ["protection-offline", "/protection?offline&integrity=none&list=empty", scrollDown],
+  ["protection-question", "/protection", "document.querySelector('.switch').click()"],
+  ["protection-loading", "/protection?silent=get_protection_status,verify_integrity"],
+  ["protection-failed", "/protection?fail=get_protection_status,verify_integrity"],
+  ["protection-unread", "/protection?fail=get_module_coverage"],
   ["settings", "/settings"],
   [
     "settings-refused",
@@ -122,6 +163,8 @@ try {
   try {
     for (const [size, width, height] of SIZES) {
       await session("POST", "/window/rect", { width, height });
+      // On a busy machine the page learns of it late.
+      await sleep(500);
       const [left, top] = await run(`return [${width} - innerWidth, ${height} - innerHeight]`);
       await session("POST", "/window/rect", { width: width + left, height: height + top });
       for (const [name, address, script] of PICTURES) {

@@ -142,6 +142,10 @@ function scanAnswers(asked) {
     source: "scan:quick",
     still_there: [true, false][at],
   }));
+  const waits = asked.get("status") === "threats";
+  if (waits)
+    for (const each of detections)
+      if (!quarantinedIds.includes(each.id)) Object.assign(each, { action: "reported", still_there: true });
   if (list === "reviews")
     detections.unshift(
       {
@@ -190,6 +194,11 @@ function scanAnswers(asked) {
     get_quarantine_items: () => many(items),
     restore_quarantine_item: ({ itemId }) => remove(items, itemId),
     delete_quarantine_item: ({ itemId }) => remove(items, itemId),
+    get_findings: () =>
+      many(detections).map((each) => ({
+        ...each,
+        state: waits && each.still_there ? "needs_action" : each.action,
+      })),
     get_detection_history: () => many(detections),
     mark_detection_reviewed: ({ id }) => void delete detections.find((each) => each.id === id).review,
     open_folder() {

@@ -1,9 +1,9 @@
 // Shows the pages in a browser without the program: npm run preview, then http://localhost:1420/settings?theme=light
-// What else an address can ask for stands in core.js and scans.js.
+// What else an address can ask for stands in core.js, scans.js and protection.js.
 import { readFileSync } from "node:fs";
 import { createServer } from "vite";
 
-const core = ["scans.js", "core.js"].map((name) => new URL(name, import.meta.url));
+const core = ["scans.js", "protection.js", "core.js"].map((name) => new URL(name, import.meta.url));
 
 export async function serve() {
   const server = await createServer({

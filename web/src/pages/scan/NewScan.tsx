@@ -1,14 +1,14 @@
 import type { ReactNode } from "react";
-import type { ScanHistoryEntry } from "../../core/records";
 import { Link } from "../../core/router";
 import { showAge } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { scanName, showExtent, showNextRun, showRhythm } from "../../formats/scans";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
+import { LastScan } from "../../parts/LastScan";
 import { protection } from "../../stores/protection";
 import { scan } from "../../stores/scan";
-import { fullScanIsDue, lastScan, scanHistory } from "../../stores/scanHistory";
+import { lastScan, scanHistory } from "../../stores/scanHistory";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { useStore } from "../../stores/store";
 import { ScanHistory } from "./ScanHistory";
@@ -41,24 +41,16 @@ export function NewScan() {
 }
 
 function Title() {
-  const scans = useStore(scanHistory, (state) => state.value);
   const { error, errorOf } = useStore(scan, (state) => state);
   return (
     <header className="title">
       <h1 tabIndex={-1}>Scan</h1>
-      {scans && <p>{tellLast(scans)}</p>}
+      <p>
+        <LastScan />
+      </p>
       {(errorOf === null || errorOf === "recheck") && <ErrorText>{error}</ErrorText>}
     </header>
   );
-}
-
-function tellLast(scans: ScanHistoryEntry[]): string {
-  const last = lastScan(scans);
-  const due = fullScanIsDue(scans) ? " A Full Scan is due." : "";
-  if (!last) return `No scan has come to its end yet.${due}`;
-  const none = last.not_checked > 0 ? "no threats in the files it could read" : "no threats";
-  const found = last.threats_found > 0 ? counted(last.threats_found, "threat", "threats") : none;
-  return `The last scan, ${showAge(last.started_at)}, found ${found}.${due}`;
 }
 
 /** Files that an earlier scan left where they are. */

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Link } from "../../core/router";
+import { worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
 import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
@@ -8,7 +9,7 @@ import type { Finding } from "../../stores/scanFindings";
 import { useStore } from "../../stores/store";
 import { FindingRecord } from "./FindingRecord";
 import { ScanHistory } from "./ScanHistory";
-import { tellResult, worstFirst } from "./tell";
+import { tellResult } from "./tell";
 
 interface Props {
   result: Result;

@@ -2,7 +2,6 @@ import { counted, showCount } from "../../formats/numbers";
 import { showAge } from "../../formats/dates";
 import { scanName, showExtent } from "../../formats/scans";
 import { isRunning, type ScanResult, type ScanState } from "../../stores/scan";
-import type { Finding } from "../../stores/scanFindings";
 
 /** The news of a scan's result: one sentence, and what is behind it. */
 export function tellResult(result: ScanResult, stopped: boolean): { title: string; text: string } {
@@ -47,12 +46,4 @@ export function tell(state: ScanState): string {
   if (isRunning(state)) return `${name} ${state.status === "paused" ? "paused" : "running"}.${threats}`;
   if (state.status === "idle" || !state.lastScanResult) return "";
   return tellResult(state.lastScanResult, state.status === "cancelled").title;
-}
-
-const SEVERITIES = ["low", "medium", "high", "critical"];
-
-/** The findings, worst first. */
-export function worstFirst(findings: Finding[]): Finding[] {
-  const rank = ({ severity }: Finding) => SEVERITIES.indexOf(severity.toLowerCase());
-  return [...findings].sort((one, other) => rank(other) - rank(one));
 }

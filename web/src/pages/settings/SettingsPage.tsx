@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { settings } from "../../stores/settings";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { Exclusions } from "./Exclusions";
@@ -23,6 +24,7 @@ export default function SettingsPage() {
       <Notifications />
       <Schedule />
       <Exclusions />
+      <ThreatDatabase />
     </div>
   );
 }

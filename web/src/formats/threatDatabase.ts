@@ -1,0 +1,15 @@
+import type { ProtectionState } from "../stores/protection";
+import { isDate, showAge } from "./dates";
+import { showCount } from "./numbers";
+
+type Facts = Pick<ProtectionState, "knownThreats" | "definitionVersion" | "lastDefinitionUpdate">;
+
+/** "4,812,377 known threats"; null before the first answer of the cloud service. */
+export function showKnownThreats({ knownThreats, definitionVersion }: Facts): string | null {
+  return knownThreats === null ? definitionVersion || null : `${showCount(knownThreats)} known threats`;
+}
+
+/** How long ago the threat feeds were read: "12 min ago". Null when that is not known. */
+export function showFeedAge({ lastDefinitionUpdate }: Facts): string | null {
+  return isDate(lastDefinitionUpdate) ? showAge(lastDefinitionUpdate) : null;
+}

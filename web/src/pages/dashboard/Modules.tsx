@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import { Link } from "../../core/router";
+import { showList } from "../../formats/lists";
+import { showState } from "../../formats/modules";
+import { nameOf } from "../../formats/paths";
+import { showFeedAge, showKnownThreats } from "../../formats/threatDatabase";
+import { ErrorText } from "../../parts/ErrorText";
+import { Skeleton } from "../../parts/Skeleton";
+import { useModuleCoverage } from "../../parts/useModuleCoverage";
+import { protection } from "../../stores/protection";
+import { useStore } from "../../stores/store";
+
+/** The protection at a glance. */
+export function Modules() {
+  const state = useStore(protection, (all) => all);
+  const coverage = useModuleCoverage().value;
+  const { modules, blockedFolders, loaded, error, errorOf } = state;
+  if (!loaded && error !== null) return null;
+  const age = showFeedAge(state);
+
+  return (
+    <section className="section">
+      <h2>Protection</h2>
+      {!loaded ? (
+        <Skeleton />
+      ) : (
+        <ul>
+          {modules.map((module) => {
+            const { word, tone } = showState(module);
+            const watches = coverage?.find(({ id }) => id === module.id)?.watches ?? [];
+            return (
+              <Row
+                key={module.id}
+                name={module.name}
+                state={<span className={`status ${tone}`}>{word}</span>}
+              >
+                {errorOf === module.id ? (
+                  <ErrorText>{error}</ErrorText>
+                ) : (
+                  showList(watches.map((each) => nameOf(each)))
+                )}
+              </Row>
+            );
+          })}
+          {blockedFolders.length > 0 && (
+            <Row
+              name="Not watched"
+              state={
+                <Link className="link" to="/protection">
+                  Open Protection
+                </Link>
+              }
+            >
+              {showList(blockedFolders)}, until you allow it
+            </Row>
+          )}
+          <Row name="Threat Database" state={age && `Read ${age}`}>
+            {showKnownThreats(state) ?? "Not checked yet"}
+          </Row>
+        </ul>
+      )}
+    </section>
+  );
+}
+
+function Row({ name, state, children }: { name: string; state: ReactNode; children: ReactNode }) {
+  return (
+    <li className="row">
+      <span>{name}</span>
+      <span>{children}</span>
+      <span>{state}</span>
+    </li>
+  );
+}

@@ -1,0 +1,61 @@
+import type { ModuleCoverage, ModuleStatus } from "../../core/records";
+import { showDate } from "../../formats/dates";
+import { counted } from "../../formats/numbers";
+import { showName } from "../../formats/paths";
+import { ErrorText } from "../../parts/ErrorText";
+import { protection } from "../../stores/protection";
+import { useStore } from "../../stores/store";
+
+interface Props {
+  module: ModuleStatus;
+  /** Absent before it has come. */
+  coverage?: ModuleCoverage;
+}
+
+/** A module of the protection: what it does, what it found, and its switch. */
+export function Module({ module: { id, name, enabled, status, note }, coverage }: Props) {
+  const error = useStore(protection, (state) => (state.errorOf === id ? state.error : null));
+  const failed = status === "error";
+  return (
+    <section className="section control">
+      <h2>
+        {name}
+        {coverage && <Alerts of={coverage} />}
+      </h2>
+      <p>
+        {coverage?.how}
+        {coverage && <small>{coverage.watches.map(showName).join(", ")}</small>}
+        {note && <small>{note}</small>}
+        <ErrorText>{error ?? (failed ? "It is on, but does not run." : null)}</ErrorText>
+      </p>
+      <span className="actions">
+        {failed && (
+          <button className="button small" onClick={() => protection.turnOn(id)}>
+            Start again
+          </button>
+        )}
+        <input
+          type="checkbox"
+          role="switch"
+          className="switch"
+          aria-label={name}
+          checked={enabled}
+          onChange={() => protection.toggleModule(id)}
+        />
+      </span>
+    </section>
+  );
+}
+
+function Alerts({ of: { alerts, last_alert } }: { of: ModuleCoverage }) {
+  return (
+    <small>
+      {alerts === 0 ? "No alerts" : counted(alerts, "alert", "alerts")}
+      {last_alert && (
+        <>
+          , last <time>{showDate(last_alert)}</time>
+        </>
+      )}
+    </small>
+  );
+}

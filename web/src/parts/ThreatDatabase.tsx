@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { showFeedAge, showKnownThreats } from "../formats/threatDatabase";
+import { protection } from "../stores/protection";
+import { useStore } from "../stores/store";
+import { ErrorText } from "./ErrorText";
+
+interface Props {
+  /** Why it could not be asked about. */
+  error?: string | null;
+  /** What can be done with it. */
+  children?: ReactNode;
+}
+
+/** How much the cloud service's threat database knows. Nothing before the core has said it. */
+export function ThreatDatabase({ error = null, children }: Props) {
+  const state = useStore(protection, (all) => all);
+  if (!state.loaded) return null;
+  const known = showKnownThreats(state);
+  const age = showFeedAge(state);
+  const feeds = age
+    ? `Threat feeds read ${age}. The count grows only when a feed brings a threat it does not know yet. `
+    : "";
+  return (
+    <section className="section control">
+      <h2>Threat Database</h2>
+      <p>
+        <strong>{known ?? "Not checked yet"}</strong>
+        <small>
+          {known
+            ? `${feeds}Every scan checks files against it.`
+            : "The app asks the Quelvane server about its threat database when it can reach it."}
+        </small>
+        <ErrorText>{error}</ErrorText>
+      </p>
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,6 @@
+import { invoke } from "../core/commands";
+import { createAnswer } from "./answer";
+
+/** The files that were found, newest first. One that waits for a decision may be an old one: this is all the core
+ * tells. */
+export const foundFiles = createAnswer(() => invoke("get_findings", { limit: 500 }));

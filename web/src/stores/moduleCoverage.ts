@@ -1,0 +1,5 @@
+import { invoke } from "../core/commands";
+import { createAnswer } from "./answer";
+
+/** What each module of the protection watches. */
+export const moduleCoverage = createAnswer(() => invoke("get_module_coverage"));

@@ -1,0 +1,124 @@
+import { act, render, screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { beforeEach, expect, test } from "vitest";
+import Dashboard from "../src/pages/dashboard/Dashboard";
+import { foundFiles } from "../src/stores/foundFiles";
+import { protection } from "../src/stores/protection";
+import { scan } from "../src/stores/scan";
+import { fakeCore, PROTECTED, settle } from "./fakeCore";
+import { progress, threat } from "./scans";
+
+const stores = [protection, foundFiles, scan] as const;
+const fresh = stores.map((store) => store.get());
+beforeEach(() => stores.forEach((store, at) => store.set(fresh[at] as never)));
+
+async function open(answers: Record<string, unknown>) {
+  const core = fakeCore({ get_protection_status: PROTECTED, get_findings: [], ...answers });
+  await act(async () => {
+    render(<Dashboard />);
+    await protection.fetch();
+    await settle();
+  });
+  return core;
+}
+const title = () => screen.getByRole("heading", { level: 1 }).textContent;
+const score = () => screen.getByRole("img").getAttribute("aria-label");
+
+const module = (name: string, status: string) => ({ id: name, name, enabled: status !== "inactive", status });
+const counts = (some: object) => ({ ...PROTECTED.findings, ...some });
+const [on, off, failed] = [module("A", "active"), module("B", "inactive"), module("C", "error")];
+
+test.each([
+  [{ modules: [on] }, "This computer is protected", "Quick Scan"],
+  [{ modules: [on], findings: null }, "Files may wait for your decision", "Try again"],
+  [{ overall_status: "unknown" }, "Files may wait for your decision", "Try again"],
+  [{ overall_status: "partial", modules: [on, off] }, "This computer is partly protected", "Turn on B"],
+  [
+    { overall_status: "partial", modules: [on, failed] },
+    "This computer is partly protected",
+    "Start C again",
+  ],
+  [
+    { overall_status: "partial", modules: [on, failed], blocked_folders: ["Music"] },
+    "This computer is partly protected",
+    "Open Protection",
+  ],
+  [{ overall_status: "at-risk", modules: [on, off, failed] }, "This computer is at risk", "Open Protection"],
+  [{ overall_status: "disabled", modules: [off, failed] }, "Protection is not running", "Open Protection"],
+  [
+    { overall_status: "threats", unresolved_threats: 1, findings: counts({ needs_action: 1 }) },
+    "1 file waits for your decision",
+    "Check it again",
+  ],
+  [
+    { overall_status: "threats", findings: counts({ alerts_to_review: 2 }) },
+    "2 alerts to review",
+    "Open Detection history",
+  ],
+  [{ overall_status: "attention", findings: counts({ to_check: 1 }) }, "A Full Scan is advised", "Full Scan"],
+])("of %j it says: %s", async (status, said, next) => {
+  await open({ get_protection_status: { ...PROTECTED, ...status } });
+  expect(title()).toBe(said);
+  expect(document.querySelector(".primary")!.textContent).toBe(next);
+});
+
+test("a status that cannot be read is not made up, and an old one is told to be old", async () => {
+  const { answers } = await open({ get_protection_status: () => Promise.reject("The store is locked.") });
+  expect(title()).toBe("How this computer stands is not known");
+  expect(score()).toBe("Security score — of 100, Checking…");
+
+  answers.get_protection_status = PROTECTED;
+  await userEvent.click(screen.getAllByText("Try again")[0]!);
+  expect(title()).toBe("This computer is protected");
+
+  delete answers.get_protection_status;
+  await act(protection.fetch);
+  expect(screen.getByText(/^This is how it stood before\./)).toBeTruthy();
+});
+
+test("a module that cannot be turned on says why in its row", async () => {
+  const core = await open({
+    get_protection_status: { ...PROTECTED, overall_status: "partial", modules: [on, off] },
+  });
+  await userEvent.click(screen.getByText("Turn on B"));
+  expect(core.callsOf("toggle_protection_module")[0]!.args).toEqual({ moduleId: "B", enabled: true });
+  expect(screen.getByText("B").parentElement!.textContent).toBe("Btoggle_protection_module is not thereOff");
+});
+
+test("the worst file stands first, and each stays in its place to say what became of it", async () => {
+  const found = (id: string, severity: string, state = "needs_action", action = "reported") => ({
+    ...threat(id.toLowerCase(), { severity }),
+    id: `${id}-${state}`,
+    state,
+    action,
+  });
+  const waiting = {
+    ...PROTECTED,
+    overall_status: "threats",
+    unresolved_threats: 2,
+    findings: counts({ needs_action: 2 }),
+  };
+  const core = await open({
+    get_protection_status: waiting,
+    get_findings: [found("mild", "medium"), found("bad", "critical"), found("old", "high", "gone")],
+    recheck_findings: 2,
+    get_scan_progress: progress({ status: "completed", scan_type: "recheck", threats: [threat("bad")] }),
+    // The check finds out about the other file too.
+    quarantine_reported_threat: () => {
+      core.answers.get_findings = [
+        found("mild", "medium", "cleared", "cleared"),
+        found("bad", "critical", "quarantined", "quarantined"),
+      ];
+      core.answers.get_protection_status = PROTECTED;
+    },
+  });
+  const records = () => [...document.querySelectorAll<HTMLElement>(".record")];
+  const names = () => records().map((record) => record.querySelector(".name")!.textContent);
+  expect(names()).toEqual(["bad.sh", "mild.sh"]);
+
+  await userEvent.click(within(records()[0]!).getByText("Quarantine"));
+  await screen.findByText("Quarantined. It can be restored from Quarantine.");
+  await within(records()[1]!).findByText("Found clean");
+  expect(names()).toEqual(["bad.sh", "mild.sh"]);
+  expect(title()).toBe("This computer is protected");
+});
