@@ -94,8 +94,10 @@ TEST_F(DelegatedCommands, ExclusionsFromBeforeAreHandedOverAsFarAsTheyFit) {
   service_answers({error::config("silent")});
   EXPECT_EQ(call("carried_over_exclusions"), "[]");
   store_->set_setting("service.moved_across", "true").value();
-  EXPECT_NE(call("carried_over_exclusions"), "[]");
-  EXPECT_NE(call("keep_carried_over_exclusions"), "2");
+  EXPECT_EQ(record::read<std::vector<db::Exclusion>>(call("carried_over_exclusions"))->size(), 4u);
+  call("keep_carried_over_exclusions");
+  EXPECT_THAT(service_->asked, HasSubstr("import_exclusions"));
+  EXPECT_LT(service_->asked.size(), 49'500u);
   EXPECT_EQ(store_->list_exclusions()->size(), 4u) << "nothing is deleted that the service did not take";
 }
 
