@@ -1,5 +1,6 @@
 #include "monitors/usb_drive_scan.h"
 
+#include "base/ids.h"
 #include "base/logging.h"
 #include "db/database.h"
 #include "engine/cache.h"
@@ -19,7 +20,7 @@ class DriveScan {
   void run() {
     logging::info("USB Guard: scanning drive {}", drive_.native());
     result_.started_at = times::rfc3339(started_);
-    auto row = with_.store->begin_scan(result_.scan_type, result_.started_at);
+    const auto row = with_.store->begin_scan(result_.scan_type, result_.started_at);
     if (!row.ok()) {
       logging::warn("USB Guard: could not show the scan of {} as under way: {}", drive_.native(),
                     row.error().display());
@@ -27,7 +28,7 @@ class DriveScan {
     const std::string_view status = scan_files();
     with_.cache->save(*with_.store);
     count_in_statistics(status == kCompleted);
-    record(std::move(row).optional(), status);
+    record(row.ok() ? *row : ids::uuid(), status);
     logging::info("USB Guard: scan complete for {} — {} files scanned, {} new confirmed malware",
                   drive_.native(), result_.files_scanned, new_malware_);
   }
@@ -93,16 +94,12 @@ class DriveScan {
     with_.store->update_app_stats(**stats).ignore();
   }
 
-  void record(const std::optional<std::string>& row, std::string_view status) {
+  void record(const std::string& row, std::string_view status) {
     const times::Time ended = times::now();
     result_.completed_at = times::rfc3339(ended);
     const auto taken = std::chrono::duration_cast<std::chrono::seconds>(ended - started_).count();
     result_.duration_secs = static_cast<uint64_t>(std::max<int64_t>(taken, 0));  // the clock may be set
-    const auto add_row = [&]() -> Result<> {
-      TRY(with_.store->insert_scan_as(result_, status));
-      return {};
-    };
-    const Result<> recorded = row ? with_.store->finish_scan(*row, result_, status) : add_row();
+    const Result<> recorded = with_.store->finish_scan(row, result_, status);
     if (!recorded.ok()) {
       logging::warn("USB Guard: could not record the scan in history: {}", recorded.error().display());
     }
