@@ -14,6 +14,7 @@ const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
 
 class Computer {
   constructor(t) {
+    t.after(() => this.driver?.end()); // before the home is deleted
     this.home = privateHome(t);
     mkdirSync(join(this.home, "Downloads"));
   }
@@ -55,10 +56,9 @@ class Computer {
   }
 
   async isCaught(file) {
-    await this.until(`${file} is in quarantine`, async () =>
-      (await this.call("get_quarantine_items")).some((item) => item.original_path === file),
-    );
-    assert.equal(existsSync(file), false);
+    await this.until(`${file} is gone`, () => !existsSync(file));
+    const items = await this.call("get_quarantine_items");
+    assert.ok(items.some((item) => item.original_path === file));
   }
 
   becomes(verdict) {
@@ -88,7 +88,6 @@ test("a harmful file that arrives is caught, while the switch is on, also after 
   await computer.isCaught(computer.arrive("on/fourth.com"));
   await computer.restart();
   await computer.isCaught(computer.arrive("again/fifth.com"));
-  await computer.driver.end();
 });
 
 test("every way in which a computer can stand", async (t) => {
@@ -119,5 +118,4 @@ test("every way in which a computer can stand", async (t) => {
   execFileSync("sqlite3", [store, "ALTER TABLE threat_log RENAME TO hidden"]);
   assert.equal((await computer.status()).overall_status, "attention", "as the findings were read last");
   execFileSync("sqlite3", [store, "ALTER TABLE hidden RENAME TO threat_log"]);
-  await computer.driver.end();
 });
