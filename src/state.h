@@ -10,12 +10,13 @@
 #include <vector>
 
 #include "base/locked.h"
+#include "engine/detection.h"
 #include "types.h"
 
 /// What the running program knows in memory. Commands reach it as the managed value state::AppState.
 namespace state {
 
-enum class ScanStatus { Idle, Scanning, Paused, Completed, Cancelled };
+using types::ScanStatus;
 
 /// The current or last scan: what types::ScanProgress tells of it, and how to end it.
 struct ScanState {
@@ -29,8 +30,8 @@ struct ScanState {
   std::string current_file;
   std::vector<types::ThreatInfo> threats;
   std::unordered_set<std::string> quarantined_ids;
-  /// What the person may decide on: the detection's id and its file's SHA-256.
-  std::unordered_map<std::string, std::string> reviewable_ids;
+  /// What the person may decide on, by the detection's id.
+  std::unordered_map<std::string, engine::Detection> reviewable_ids;
   uint64_t cloud_unchecked = 0;
   uint64_t not_checked = 0;
   uint64_t unchanged = 0;

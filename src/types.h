@@ -104,11 +104,19 @@ struct ThreatInfo {
       record::field("detected_at", &ThreatInfo::detected_at), record::field("verdict", &ThreatInfo::verdict));
 };
 
+enum class ScanStatus { Idle, Scanning, Paused, Completed, Cancelled };
+constexpr std::array<std::pair<ScanStatus, std::string_view>, 5> names(ScanStatus) {
+  return {{{ScanStatus::Idle, "idle"},
+           {ScanStatus::Scanning, "scanning"},
+           {ScanStatus::Paused, "paused"},
+           {ScanStatus::Completed, "completed"},
+           {ScanStatus::Cancelled, "cancelled"}}};
+}
+
 /// The current or last scan.
 struct ScanProgress {
   uint64_t duration = 0;
-  /// "idle", "scanning", "paused", "completed" or "cancelled"
-  std::string status;
+  ScanStatus status = ScanStatus::Idle;
   std::string scan_type;
   double progress = 0;
   uint64_t files_scanned = 0;

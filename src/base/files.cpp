@@ -83,6 +83,20 @@ Result<> write_all(const OpenFile& file, std::string_view content) {
   return {};
 }
 
+Result<> set_mode(const OpenFile& file, uint32_t mode) {
+  if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0) return error::io(errno);
+  return {};
+}
+
+Result<> set_modified(const OpenFile& file, times::Time modified) {
+  const auto seconds = std::chrono::floor<std::chrono::seconds>(modified.time_since_epoch());
+  const auto rest = modified.time_since_epoch() - seconds;
+  const timespec times[] = {{0, UTIME_OMIT},
+                            {static_cast<time_t>(seconds.count()), static_cast<long>(rest.count())}};
+  if (::futimens(file.number(), times) != 0) return error::io(errno);
+  return {};
+}
+
 Result<> flush(const OpenFile& file) {
   if (::fsync(file.number()) != 0) return error::io(errno);
   return {};
@@ -109,6 +123,12 @@ Result<> replace(const std::filesystem::path& path, std::string_view content) {
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to) {
   if (::rename(from.c_str(), to.c_str()) != 0) return error::io(errno);
   return {};
+}
+
+Result<> rename_new(const std::filesystem::path& from, const std::filesystem::path& to) {
+  if (::link(from.c_str(), to.c_str()) == 0) return files::remove(from);
+  if (errno == EEXIST || facts(to, Links::Refuse).ok()) return error::io(EEXIST);
+  return files::rename(from, to);  // some disks, such as USB sticks, know no second name for a file
 }
 
 Result<> remove(const std::filesystem::path& path) {

@@ -56,6 +56,9 @@ Result<> replace(const std::filesystem::path& path, std::string_view content);
 /// Gives the file another name in the same file system, in place of what had that name.
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to);
 
+/// The same for a name that nothing has yet (EEXIST otherwise).
+Result<> rename_new(const std::filesystem::path& from, const std::filesystem::path& to);
+
 /// Removes a file, or a link itself; that none is there is no failure.
 Result<> remove(const std::filesystem::path& path);
 
@@ -74,6 +77,9 @@ Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece);
 /// The same from `offset`; the file's position neither matters nor changes.
 Result<std::size_t> read_piece_at(const OpenFile& file, uint64_t offset, std::span<char> piece);
 Result<> write_all(const OpenFile& file, std::string_view content);
+/// Permission bits, and when the content last changed. Writing changes the time again.
+Result<> set_mode(const OpenFile& file, uint32_t mode);
+Result<> set_modified(const OpenFile& file, times::Time modified);
 /// What was written lasts beyond a power cut once these return; a new, renamed or removed name needs the
 /// second.
 Result<> flush(const OpenFile& file);

@@ -5,9 +5,14 @@
 #include "commands/application_information.h"
 #include "commands/cloud.h"
 #include "commands/engine.h"
+#include "commands/exclusions.h"
 #include "commands/firewall.h"
+#include "commands/open_folder.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
+#include "commands/quarantine.h"
+#include "commands/rules.h"
+#include "commands/scans.h"
 #include "commands/settings.h"
 #include "commands/statistics.h"
 #include "commands/threat_log.h"
@@ -25,9 +30,14 @@ shell::Commands built_commands() {
   add_application_information_commands(commands);
   add_cloud_commands(commands);
   add_engine_commands(commands);
+  add_exclusion_commands(commands);
   add_firewall_commands(commands);
+  add_open_folder_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);
+  add_quarantine_commands(commands);
+  add_rule_commands(commands);
+  add_scan_commands(commands);
   add_settings_commands(commands);
   add_statistics_commands(commands);
   add_threat_log_commands(commands);

@@ -118,7 +118,9 @@ class Database {
   Result<std::string> begin_scan(std::string_view scan_type, std::string_view started_at);
   /// A row that is missing is written anew.
   Result<> finish_scan(std::string_view id, const types::ScanResult& result, std::string_view status);
-  Result<> insert_scan_as(const types::ScanResult& result, std::string_view status);
+  /// The new row's id.
+  Result<std::string> insert_scan_as(const types::ScanResult& result, std::string_view status);
+  Result<> remove_scan(std::string_view id);
   /// Marks scans that ended with the program as stopped, and returns how many there were.
   Result<uint64_t> close_unfinished_scans();
   /// Newest first, without re-checks.
@@ -172,6 +174,12 @@ class Database {
   /// False for an unknown id.
   Result<bool> restore_quarantine_item(std::string_view id);
   Result<bool> delete_quarantine_item(std::string_view id);
+  /// What once was in quarantine and came back.
+  Result<std::vector<std::string>> restored_quarantine_ids();
+  /// Takes back that an item was restored, in the threat log too.
+  Result<> return_to_quarantine(std::string_view id);
+  /// Takes back that a file went into quarantine: its detection is an open report again.
+  Result<> take_back_quarantine(std::string_view id);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.
   Result<std::map<std::string, AppInfo>> usage_apps();

@@ -45,4 +45,31 @@ Result<bool> Database::delete_quarantine_item(std::string_view id) {
   return TRY(TRY(conn())->change("DELETE FROM quarantine_items WHERE id = ?1", id)) > 0;
 }
 
+Result<std::vector<std::string>> Database::restored_quarantine_ids() {
+  return read()->list("SELECT id FROM quarantine_items WHERE status = 'restored'",
+                      [](const Row& row) { return row.text(0); });
+}
+
+Result<> Database::return_to_quarantine(std::string_view id) {
+  const auto writer = TRY(conn());
+  return writer->in_transaction([&]() -> Result<> {
+    TRY(writer->change("UPDATE quarantine_items SET status = 'quarantined' WHERE id = ?1", id));
+    TRY(writer->change(
+        "UPDATE threat_log SET action_taken = 'quarantined' WHERE id = ?1 AND action_taken = 'restored'",
+        id));
+    return {};
+  });
+}
+
+Result<> Database::take_back_quarantine(std::string_view id) {
+  const auto writer = TRY(conn());
+  return writer->in_transaction([&]() -> Result<> {
+    TRY(writer->change("DELETE FROM quarantine_items WHERE id = ?1 AND status = 'quarantined'", id));
+    TRY(writer->change(
+        "UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND action_taken = 'quarantined'",
+        id));
+    return {};
+  });
+}
+
 }  // namespace db

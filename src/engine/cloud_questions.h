@@ -11,17 +11,10 @@
 #include "api/threat.h"
 #include "base/clock.h"
 #include "db/threat_log.h"
+#include "engine/detection.h"
 #include "engine/scan_workers.h"
 
 namespace engine {
-
-/// A threat and the file on the disk that is or holds it.
-struct Detection {
-  types::ThreatInfo threat;
-  std::string sha256;
-  /// `threat.path` is its text, which may stand for another file where a path is not valid text.
-  std::filesystem::path file;
-};
 
 /// Asks the cloud service about digests and waits for the answer.
 using CloudLookup = std::function<Result<api::CloudDetections>(const std::vector<std::string>& digests,

@@ -167,7 +167,7 @@ class ScanRun {
     if (quarantined) ++quarantined_;
     publish([&](ScanState& state) {
       if (quarantined) state.quarantined_ids.insert(threat.id);
-      else if (!is_system_file) state.reviewable_ids.emplace(threat.id, detection.sha256);
+      else if (!is_system_file) state.reviewable_ids.emplace(threat.id, detection);
       state.threats.push_back(threat);
     });
     result_.threats.push_back(std::move(detection.threat));
@@ -182,8 +182,11 @@ class ScanRun {
     result_.duration_secs =
         static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken).count());
     count_in_statistics();
-    if (type_ != "recheck") services_.store.insert_scan_as(result_, "completed").ignore();
+    std::string entry;
+    if (type_ != "recheck") entry = services_.store.insert_scan_as(result_, "completed").value_or("");
+    bool is_current = false;
     publish([&](ScanState& state) {
+      is_current = true;
       state.cloud_unchecked = cloud_unchecked_;
       state.not_checked = result_.not_checked;
       state.unchanged = result_.unchanged;
@@ -194,6 +197,7 @@ class ScanRun {
       state.duration = result_.duration_secs;
       state.current_file = "Scan complete";
     });
+    if (!is_current) return services_.store.remove_scan(entry).ignore();  // cancelled at the last moment
     logging::info("Scan completed: {} files scanned, {} threats found", result_.files_scanned,
                   result_.threats.size());
   }

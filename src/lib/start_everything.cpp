@@ -11,6 +11,7 @@
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
+#include "quarantine/quarantine.h"
 #include "sign_in/browser_sign_in.h"
 #include "state.h"
 
@@ -29,6 +30,14 @@ Result<> open_store(shell::App& app) {
   auto store = db::Database::open(*folder);
   if (!store.ok()) return stop("Failed to init database", store.error().display());
   app.place(std::move(store).value());
+  return {};
+}
+
+Result<> open_quarantine(shell::App& app) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  auto vault = std::make_shared<engine::QuarantineVault>(folder);
+  TRY(app.tasks().run(TRY(quarantine::settle_interrupted(app.find<db::Database>(), vault))));
+  app.place(std::move(vault));
   return {};
 }
 
@@ -120,9 +129,10 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step : {open_store, start_cloud_client, recall_sign_in, send_problem_reports,
-                          recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
-                          build_scan_engine, link_protection_service, open_password_vault, start_at_login}) {
+  for (const auto step :
+       {open_store, open_quarantine, start_cloud_client, recall_sign_in, send_problem_reports,
+        recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
+        build_scan_engine, link_protection_service, open_password_vault, start_at_login}) {
     TRY(step(app));
   }
   return {};

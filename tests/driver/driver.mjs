@@ -20,6 +20,9 @@ export function dataFolder(home) {
   return join(home, ".local/share/quelvane.desktop");
 }
 
+/** A scan in a test must not find, and quarantine, the files of whoever runs it. */
+const apart = fileURLToPath(new URL("../../tools/apart-from-the-system", import.meta.url));
+
 /** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
 const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
 
@@ -35,7 +38,7 @@ export class Driver {
   constructor(home, more = {}) {
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
     const env = { ...environment, HOME: home, ...noSession, ...more };
-    this.#process = spawn(join(build, "bin/quelvane-driver"), { env, stdio: ["pipe", "pipe", "inherit"] });
+    this.#process = spawn(apart, [join(build, "bin/quelvane-driver")], { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
       const line = JSON.parse(text);
@@ -67,6 +70,12 @@ export class Driver {
 
   started() {
     return this.line((line) => "ready" in line || "failed" in line);
+  }
+
+  /** As `kill -9` does it. */
+  async kill() {
+    process.kill(this.pid, "SIGKILL");
+    await this.#ended;
   }
 
   /** Ends the input, after some last words, and gives the exit code, or the signal that killed it. */

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/vault.h"
+
+/// The names under which a restored file can stand.
+namespace quarantine {
+
+/// The file's old path or, where something stands by now, the first free one of "name (restored).ext",
+/// "name (restored 2).ext" and so on.
+std::filesystem::path free_place(const std::filesystem::path& path);
+
+/// Where the file stands as it was; nothing when it is nowhere.
+std::optional<std::filesystem::path> where_it_stands(const engine::QuarantinedFile& file);
+
+/// What the file is called in `place`'s folder until it is whole.
+std::filesystem::path unfinished_name(const std::filesystem::path& place, std::string_view id);
+
+}  // namespace quarantine

@@ -1,0 +1,106 @@
+#include <mutex>
+
+#include "base/logging.h"
+#include "base/text.h"
+#include "engine/vault_failure.h"
+#include "quarantine/places.h"
+#include "quarantine/quarantine.h"
+
+namespace quarantine {
+
+namespace {
+
+using engine::or_tell;
+constexpr std::string_view kWriting = "Failed to write restored file";
+
+/// One decision about what is in quarantine at a time, whoever takes it.
+std::mutex one_decision;
+
+/// Makes the whole file under a name that nobody looks at, and gives its SHA-256.
+Result<std::string> write_beside(const std::filesystem::path& beside, std::string_view id,
+                                 const engine::QuarantinedFile& file, const engine::QuarantineVault& vault) {
+  TRY(or_tell(kWriting, files::remove(beside)));  // of an attempt that a crash ended
+  const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
+  std::string sha256 = TRY(vault.open_item(id, target));
+  if (file.mode) TRY(or_tell(kWriting, files::set_mode(target, *file.mode)));
+  if (file.modified) TRY(or_tell(kWriting, files::set_modified(target, *file.modified)));
+  TRY(or_tell(kWriting, files::flush(target)));
+  return sha256;
+}
+
+/// The exclusion that makes scans and monitors leave the file alone; nothing when its content is trusted
+/// already.
+Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, const std::string& sha256,
+                                           db::Database& store) {
+  if (store.is_trusted(sha256)) return std::optional<db::Exclusion>();
+  return std::optional(TRY(store.add_exclusion("file", text::valid_utf8(place.native()), sha256)));
+}
+
+/// Everybody knows of the restored file before it appears.
+Result<> put_in_place(const std::filesystem::path& place, std::string_view id,
+                      const engine::QuarantinedFile& file, db::Database& store,
+                      engine::QuarantineVault& vault) {
+  const std::filesystem::path beside = unfinished_name(place, id);
+  vault.note_restored(beside);
+  vault.note_restored(place);
+  std::optional<db::Exclusion> trusted;
+  const auto put = [&]() -> Result<> {
+    const std::string sha256 = TRY(write_beside(beside, id, file, vault));
+    trusted = TRY(trust(place, sha256, store));
+    TRY(store.mark_threat_restored(id));
+    return or_tell(kWriting, files::rename_new(beside, place));
+  };
+  const Result<> done = put();
+  if (done.ok()) {
+    files::flush_folder(place.parent_path()).ignore();  // the file is flushed, and not every disk can do this
+    return done;
+  }
+  vault.forget_restored(place);
+  if (trusted) store.remove_exclusion(trusted->id).ignore();
+  files::remove(beside).ignore();
+  return done;
+}
+
+Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
+                                       engine::QuarantineVault& vault) {
+  const engine::QuarantinedFile file = TRY(vault.describe(id));
+  std::error_code failure;
+  std::filesystem::create_directories(file.path.parent_path(), failure);
+  if (failure) {
+    return error::quarantine("Failed to create restore dir: " + error::io(failure.value()).message);
+  }
+  const std::filesystem::path place = free_place(file.path);
+  TRY(put_in_place(place, id, file, store, vault));
+  return place;
+}
+
+}  // namespace
+
+Result<> restore_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  if (!vault.has_file(id)) {
+    return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
+  }
+  // Should the program die from here on, the next start sees that the file is to come back.
+  const bool listed = TRY(store.restore_quarantine_item(id));
+  const auto place = put_back(id, store, vault);
+  if (!place.ok()) {
+    const Result<> undone = store.return_to_quarantine(id);
+    if (!undone.ok()) logging::error("The quarantine misses a file: {}", undone.error().display());
+    return place.error();
+  }
+  vault.finish_restore(id, *place);
+  if (listed) logging::info("Restored quarantine item: {}", id);
+  else logging::warn("Quarantine item not found: {}", id);
+  return {};
+}
+
+Result<> delete_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  if (vault.has_file(id)) TRY(vault.delete_file(id));
+  if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);
+  else logging::warn("Quarantine item not found: {}", id);
+  return {};
+}
+
+}  // namespace quarantine

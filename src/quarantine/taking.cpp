@@ -1,0 +1,78 @@
+#include "base/logging.h"
+#include "base/text.h"
+#include "engine/path_rules.h"
+#include "quarantine/quarantine.h"
+#include "scans/reported_threats.h"
+
+namespace quarantine {
+
+namespace {
+
+/// Also refuses a file that only its folders' links lead to.
+Result<> refuse_system_file(const std::filesystem::path& file) {
+  constexpr const char* kRefused = "Windows system files are never quarantined.";
+  if (engine::is_operating_system_path(file.native())) return error::quarantine(kRefused);
+  std::error_code failure;
+  const std::filesystem::path real = std::filesystem::canonical(file, failure);
+  if (failure) return error::quarantine(error::io(failure.value()).message);
+  if (engine::is_operating_system_path(real.native())) return error::quarantine(kRefused);
+  return {};
+}
+
+Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
+  const auto facts = files::facts(file, files::Links::Refuse);
+  if (!facts.ok()) return error::quarantine("The file is no longer there.");
+  if (!facts->is_regular) return error::quarantine("Only an ordinary file can be quarantined.");
+  return facts;
+}
+
+/// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
+/// never miss one that has left it.
+Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_view source,
+                                   db::Database& store, engine::QuarantineVault& vault) {
+  const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
+  TRY(refuse_system_file(found.file));
+  const types::ThreatInfo& threat = found.threat;
+  const db::QuarantineItem item{.id = threat.id,
+                                .file_name = text::valid_utf8(found.file.filename().native()),
+                                .original_path = threat.path,
+                                .threat_name = threat.name,
+                                .severity = threat.severity,
+                                .quarantined_at = times::rfc3339(times::now()),
+                                .size = facts.size};
+  TRY(store.insert_quarantine_item(item));
+  Result<> moved = store.insert_threat(threat, std::string(source), "quarantined");
+  if (moved.ok()) {
+    const auto taken = vault.quarantine_verified(found.file, threat.id, found.sha256);
+    if (!taken.ok()) moved = taken.error();
+  }
+  if (moved.ok()) return item;
+  if (const Result<> undone = store.take_back_quarantine(threat.id); !undone.ok()) {
+    logging::error("The quarantine lists a file that is still in its place: {}", undone.error().display());
+  }
+  return moved.error();
+}
+
+}  // namespace
+
+bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
+                       engine::QuarantineVault& vault) {
+  const auto item = take_in(found, source, store, vault);
+  if (!item.ok()) logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
+  return item.ok();
+}
+
+Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
+                                               db::Database& store, engine::QuarantineVault& vault) {
+  auto deciding = TRY(reported_threats::Deciding::on(state, id));
+  const db::QuarantineItem item = TRY(take_in(deciding.detection(), deciding.source(), store, vault));
+  deciding.quarantined();
+  if (const auto stats = state.stats.lock(); stats.ok()) {
+    ++(*stats)->threats_blocked;
+    store.update_app_stats(**stats).ignore();
+  }
+  logging::info("Quarantined at the owner's request: {} ({})", item.original_path, item.threat_name);
+  return item;
+}
+
+}  // namespace quarantine

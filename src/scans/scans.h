@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "shell/app.h"
+#include "state.h"
+
+/// Scans are started and steered here, whoever wants one: a page, the schedule, a company's console. There is
+/// one at a time. Nothing here waits for a scan.
+namespace scans {
+
+/// Starts a scan on a thread of its own. `paths` are what a "custom" scan and a "recheck" look at; a "quick"
+/// one may have them too. Fails while another scan is running or paused; after a failure nothing runs.
+Result<> launch_scan(shell::App& app, std::string scan_type,
+                     std::optional<std::vector<std::string>> paths = {});
+
+/// The current or last scan, as the pages see it.
+Result<types::ScanProgress> scan_progress(state::AppState& state);
+
+/// Where the request doesn't fit, these change nothing and succeed. A cancelled scan writes nothing more, so
+/// a new one may start at once.
+Result<> pause(state::AppState& state);
+Result<> resume(state::AppState& state);
+Result<> cancel(state::AppState& state);
+
+}  // namespace scans

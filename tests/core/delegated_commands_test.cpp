@@ -1,0 +1,104 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "commands/all_commands.h"
+#include "db/database.h"
+#include "engine/vault.h"
+#include "private_folder.h"
+#include "protection_service/link.h"
+#include "scripted_service.h"
+#include "shell/app.h"
+#include "shell/windowless/windowless_desktop.h"
+#include "state.h"
+
+namespace {
+
+using protection_service::Data;
+using protection_service::Done;
+using protection_service::Reply;
+using testing::HasSubstr;
+
+/// Commands while the protection service carries the protection work, and what is left here from before.
+class DelegatedCommands : public testing::Test {
+ protected:
+  void SetUp() override {
+    app_.place(state_);
+    app_.place(store_);
+    app_.place(vault_);
+  }
+  void service_answers(std::deque<Result<Reply>> replies) {
+    replies.push_front(Reply(protection_service::Status{}));
+    auto service = std::make_unique<ScriptedService>(std::move(replies));
+    service_ = service.get();
+    const auto link = std::make_shared<protection_service::ServiceLink>(std::move(service), true);
+    link->refresh();
+    app_.place(link);
+  }
+  std::string call(const std::string& command, Json::Object arguments = {}) {
+    const Result<Json> answer = commands_.find(command)->body(app_, Json(std::move(arguments)));
+    return answer.ok() ? json::write(*answer) : answer.error().message;
+  }
+  /// In quarantine here, since before the service came.
+  std::filesystem::path own_item(const std::string& id) {
+    const auto file = folder_.path() / id;
+    files::replace(file, id).value();
+    vault_->quarantine_file(file, id).value();
+    store_->insert_quarantine_item({id, id, file, "Own", "high", "2025-01-02T00:00:00+00:00", 1}).value();
+    return file;
+  }
+
+  PrivateFolder folder_;
+  const shell::Commands commands_ = commands::built_commands();
+  shell::App app_{{}, {}, {}, std::make_unique<shell::WindowlessDesktop>()};
+  const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
+  const std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
+  const std::shared_ptr<engine::QuarantineVault> vault_ =
+      std::make_shared<engine::QuarantineVault>(folder_.path());
+  ScriptedService* service_ = nullptr;
+};
+
+Reply listed(const char* id, const char* time) {
+  const std::vector<db::QuarantineItem> items = {{id, "f", "/f", "Service's", "high", time, 1}};
+  return Data{record::to_json(items)};
+}
+
+TEST_F(DelegatedCommands, TheServicesFilesInQuarantineStandBesideOurOwn) {
+  own_item("own");
+  own_item("both");
+  store_->insert_quarantine_item({"lost", "", "", "", "", "2025-01-02T00:00:00+00:00", 1}).value();
+  service_answers({listed("both", "2025-01-01T00:00:00+00:00")});
+  const auto items = record::read<std::vector<db::QuarantineItem>>(call("get_quarantine_items")).value();
+  ASSERT_EQ(items.size(), 2u);
+  EXPECT_EQ(items[0].id, "own");
+  EXPECT_EQ(items[1].threat_name, "Service's");
+}
+
+TEST_F(DelegatedCommands, AFileComesBackFromWhoeverHoldsIt) {
+  const auto own = own_item("own");
+  const auto both = own_item("both");
+  const Reply list = listed("both", "2025-01-01T00:00:00+00:00");
+  service_answers({list, list, Reply(Done{})});
+  EXPECT_EQ(call("restore_quarantine_item", {{"itemId", "own"}}), "null");
+  EXPECT_TRUE(std::filesystem::exists(own));
+  EXPECT_EQ(call("restore_quarantine_item", {{"itemId", "both"}}), "null");
+  EXPECT_THAT(service_->asked, HasSubstr(R"({"op":"quarantine_restore","id":"both"})"));
+  EXPECT_FALSE(std::filesystem::exists(both)) << "the service puts it there, not we";
+  EXPECT_FALSE(vault_->has_file("both"));
+}
+
+TEST_F(DelegatedCommands, ExclusionsFromBeforeAreHandedOverAsFarAsTheyFit) {
+  store_->add_exclusion("folder", "/" + std::string(60'000, 'x'), std::nullopt).value();
+  for (int i = 0; i < 3; ++i) {
+    store_->add_exclusion("folder", "/" + std::string(20'000, 'a'), std::nullopt).value();
+  }
+  service_answers({error::config("silent")});
+  EXPECT_EQ(call("carried_over_exclusions"), "[]");
+  store_->set_setting("service.moved_across", "true").value();
+  EXPECT_EQ(record::read<std::vector<db::Exclusion>>(call("carried_over_exclusions"))->size(), 4u);
+  call("keep_carried_over_exclusions");
+  EXPECT_THAT(service_->asked, HasSubstr("import_exclusions"));
+  EXPECT_LT(service_->asked.size(), 49'500u);
+  EXPECT_EQ(store_->list_exclusions()->size(), 4u) << "nothing is deleted that the service did not take";
+}
+
+}  // namespace

@@ -1,0 +1,43 @@
+#include <gtest/gtest.h>
+
+#include "engine/recycle.h"
+#include "engine/reveal.h"
+#include "private_folder.h"
+
+namespace {
+
+using engine::recycle::Protected;
+namespace reveal = engine::reveal;
+
+TEST(LocalPaths, AreWholePathsOnADrive) {
+  for (const char* local : {"C:\\Users\\a.txt", "z:/x", "C:\\", "C:\\a\\..\\b"}) {
+    EXPECT_TRUE(reveal::is_local(local)) << local;
+  }
+  for (const char* other : {"/home/a", "C:", "C:a", "1:\\a", "C:\\a|b", "C:\\a:b", "C:/a/../b", "C:\\a\x7f",
+                            "C:\\a\xc2\x85", "", "\\\\server\\a"}) {
+    EXPECT_FALSE(reveal::is_local(other)) << other;
+  }
+}
+
+TEST(LocalPaths, ProtectedLocationsHoldThemselvesAndWhatIsBelow) {
+  const Protected kept({" C:/Windows/ ", "C:", "/", ""});
+  for (const char* held : {"C:\\Windows", "c:/windows/", "C:\\WINDOWS\\System32\\x.dll",
+                           "D:\\x\\Quelvane.Desktop\\y", "D:/QUELVANE"}) {
+    EXPECT_TRUE(kept.holds(held)) << held;
+  }
+  for (const char* free : {"C:\\WindowsApps\\x", "C:\\x", "D:\\quelvane.desktop.old\\y", ""}) {
+    EXPECT_FALSE(kept.holds(free)) << free;
+  }
+}
+
+TEST(LocalPaths, OnlyWhatWasListedLastIsShown) {
+  reveal::remember("large_files", {{"1", "/a"}});
+  reveal::remember("large_files", {{"2", "/b"}});
+  EXPECT_EQ(reveal::listed("large_files", "1"), std::nullopt);
+  EXPECT_EQ(reveal::listed("large_files", "2"), "/b");
+  EXPECT_EQ(reveal::listed("disk", "2"), std::nullopt);
+  EXPECT_EQ(reveal::open(" \"/home\" ").error().message, "That is not a folder on this computer.");
+  EXPECT_EQ(reveal::open("C:\\no\\where").error().message, "Its folder is no longer there.");
+}
+
+}  // namespace

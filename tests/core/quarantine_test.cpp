@@ -1,0 +1,235 @@
+#include "quarantine/quarantine.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/hasher.h"
+#include "engine/scan_file.h"
+#include "file_steps.h"
+#include "private_folder.h"
+#include "scans/reported_threats.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+namespace fs = std::filesystem;
+
+constexpr const char* kNotCurrent =
+    "This result is no longer current. Run the scan again to act on this file.";
+
+std::string failure(const auto& result) { return result.ok() ? "it succeeded" : result.error().message; }
+
+class Quarantine : public testing::Test {
+ protected:
+  engine::Detection find(const fs::path& name, std::string_view content, bool malicious = false) {
+    const fs::path file = people_ / name;
+    fs::create_directories(file.parent_path());
+    files::replace(file, content).value();
+    const auto verdict = malicious ? types::Verdict::Malicious : types::Verdict::Suspicious;
+    return {engine::new_threat(file, "Test", "high", "Malware", verdict),
+            engine::hasher::sha256_bytes(content), file};
+  }
+  /// As a scan leaves it to the person.
+  std::string report(const engine::Detection& found) {
+    store_->insert_threat(found.threat, "scan:quick", "reported").value();
+    const auto scan = state_.scan.lock_anyway();
+    scan->scan_type = "quick";
+    scan->threats.push_back(found.threat);
+    scan->reviewable_ids.emplace(found.threat.id, found);
+    return found.threat.id;
+  }
+  /// How a decision on a reported threat fails.
+  std::string decide(const std::string& id) {
+    return failure(quarantine::quarantine_reported(id, state_, *store_, vault_));
+  }
+  std::string action(const std::string& id) {
+    for (const auto& row : store_->threat_log_rows(db::ThreatFilter::Everything, 100).value()) {
+      if (row.id == id) return row.action;
+    }
+    return "none";
+  }
+  std::string read(const fs::path& path) { return files::read(path, 1 << 20).value_or("unreadable"); }
+  std::size_t listed() { return store_->get_quarantine_items().value().size(); }
+
+  PrivateFolder folder_;
+  const fs::path people_ = folder_.path() / "people";
+  const fs::path data_ = folder_.path() / "data";
+  state::AppState state_;
+  std::shared_ptr<db::Database> store_ = db::Database::open(data_).value();
+  engine::QuarantineVault vault_{data_};
+};
+
+TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
+  const engine::Detection found = find("a/b\xff.com", "bad");
+  fs::permissions(found.file, fs::perms(0741));
+  const files::Facts before = *files::facts(found.file);
+  const std::string id = report(found);
+  const auto item = quarantine::quarantine_reported(id, state_, *store_, vault_);
+  ASSERT_TRUE(item.ok()) << item.error().message;
+  EXPECT_EQ(item->size, 3u);
+  EXPECT_FALSE(fs::exists(found.file));
+  EXPECT_EQ(action(id), "quarantined");
+  EXPECT_EQ(listed(), 1u);
+  EXPECT_TRUE(state_.scan.lock_anyway()->quarantined_ids.contains(id));
+  EXPECT_EQ(store_->get_app_stats()->threats_blocked, 1u);
+  EXPECT_EQ(decide(id), kNotCurrent);
+
+  fs::remove_all(people_ / "a");
+  ASSERT_TRUE(quarantine::restore_item(id, *store_, vault_).ok());
+  EXPECT_EQ(read(found.file), "bad");
+  EXPECT_EQ(files::facts(found.file)->mode, before.mode);
+  EXPECT_EQ(files::facts(found.file)->modified, before.modified);
+  EXPECT_TRUE(store_->is_trusted(found.sha256));
+  EXPECT_TRUE(vault_.take_restored(found.file));
+  EXPECT_EQ(action(id), "restored");
+  EXPECT_EQ(listed(), 0u);
+  EXPECT_EQ(failure(quarantine::restore_item(id, *store_, vault_)),
+            "The quarantined copy of this file is missing, so nothing was restored.");
+}
+
+TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
+  const engine::Detection changed = find("changed", "bad");
+  const engine::Detection gone = find("gone", "bad");
+  const engine::Detection link = find("link", "bad");
+  for (const auto& found : {changed, gone, link}) report(found);
+  files::replace(changed.file, "good").value();
+  fs::remove(gone.file);
+  fs::remove(link.file);
+  fs::create_symlink(changed.file, link.file);
+  const engine::Detection system{changed.threat, changed.sha256, "/usr/bin/env"};
+
+  for (int round = 0; round < 2; ++round) {  // each stays open to a decision
+    EXPECT_EQ(decide(changed.threat.id),
+              "The file has changed since it was scanned. Scan it again before quarantining it.");
+    EXPECT_EQ(decide(gone.threat.id), "The file is no longer there.");
+    EXPECT_EQ(decide(link.threat.id), "Only an ordinary file can be quarantined.");
+  }
+  EXPECT_FALSE(quarantine::quarantine_threat(changed, "realtime", *store_, vault_));
+  EXPECT_FALSE(quarantine::quarantine_threat(system, "realtime", *store_, vault_));
+  EXPECT_EQ(read(changed.file), "good");
+  EXPECT_EQ(action(changed.threat.id), "reported");
+  EXPECT_EQ(listed(), 0u);
+  EXPECT_THAT(state_.scan.lock_anyway()->quarantined_ids, IsEmpty());
+}
+
+TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
+  const engine::Detection found = find("a.txt", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  files::replace(found.file, "newer").value();
+  files::replace(people_ / "a (restored).txt", "older").value();
+  ASSERT_TRUE(quarantine::restore_item(found.threat.id, *store_, vault_).ok());
+  EXPECT_EQ(read(found.file), "newer");
+  EXPECT_EQ(read(people_ / "a (restored).txt"), "older");
+  EXPECT_EQ(read(people_ / "a (restored 2).txt"), "bad");
+}
+
+TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
+  const engine::Detection found = find("a/b", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  fs::remove_all(people_ / "a");
+  files::replace(people_ / "a", "no folder").value();
+  EXPECT_EQ(failure(quarantine::restore_item(found.threat.id, *store_, vault_)),
+            "Failed to create restore dir: Not a directory (os error 20)");
+  fs::remove(people_ / "a");
+
+  // The folder goes away right before the restored file gets its name.
+  bool interrupted = false;
+  for (int step = 0; !interrupted; ++step) {
+    file_steps::interrupt(step, [&] {
+      interrupted = fs::exists(people_ / "a") && store_->is_trusted(found.sha256);
+      if (interrupted) fs::remove_all(people_ / "a");
+    });
+    const auto restored = quarantine::restore_item(found.threat.id, *store_, vault_);
+    ASSERT_EQ(restored.ok(), !interrupted);
+    if (interrupted) break;
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    for (const auto& trusted : store_->list_exclusions().value())
+      store_->remove_exclusion(trusted.id).value();
+  }
+  EXPECT_FALSE(store_->is_trusted(found.sha256));
+  EXPECT_FALSE(vault_.take_restored(found.file));
+  EXPECT_EQ(action(found.threat.id), "quarantined");
+  EXPECT_EQ(listed(), 1u);
+  EXPECT_TRUE(quarantine::restore_item(found.threat.id, *store_, vault_).ok());
+  EXPECT_EQ(read(found.file), "bad");
+}
+
+/// Dies at every step of `work` in turn, and looks at what the next start makes of it.
+TEST_F(Quarantine, WheneverTheProgramDiesTheListIsTrueAtTheNextStart) {
+  const auto settle = [&] {
+    const auto store = db::Database::open(data_).value();
+    const auto vault = std::make_shared<engine::QuarantineVault>(data_);
+    quarantine::settle_interrupted(store, vault).value()();
+  };
+  store_.reset();
+  bool killed = true;
+  for (int step = 0; killed; ++step) {
+    const engine::Detection found = find("a" + std::to_string(step), "bad");
+    killed = file_steps::killed_at(step, [&] {
+      engine::QuarantineVault vault(data_);
+      const auto store = db::Database::open(data_).value();
+      quarantine::quarantine_threat(found, "realtime", *store, vault);
+    });
+    settle();
+    store_ = db::Database::open(data_).value();
+    const bool is_in_place = read(found.file) == "bad";
+    ASSERT_EQ(is_in_place, !vault_.has_file(found.threat.id)) << step;
+    ASSERT_EQ(is_in_place, action(found.threat.id) != "quarantined") << step;
+    ASSERT_EQ(listed(), is_in_place ? 0u : 1u) << step;
+    if (!is_in_place) quarantine::delete_item(found.threat.id, *store_, vault_).value();
+    store_.reset();
+  }
+  killed = true;
+  for (int step = 0; killed; ++step) {
+    const engine::Detection found = find("b" + std::to_string(step), "bad " + std::to_string(step));
+    store_ = db::Database::open(data_).value();
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    store_.reset();
+    killed = file_steps::killed_at(step, [&] {
+      engine::QuarantineVault vault(data_);
+      const auto store = db::Database::open(data_).value();
+      quarantine::restore_item(found.threat.id, *store, vault).value();
+    });
+    settle();
+    store_ = db::Database::open(data_).value();
+    const bool is_in_place = read(found.file) == "bad " + std::to_string(step);
+    ASSERT_EQ(is_in_place, !vault_.has_file(found.threat.id)) << step;
+    ASSERT_EQ(is_in_place, store_->is_trusted(found.sha256)) << step;
+    ASSERT_EQ(action(found.threat.id), is_in_place ? "restored" : "quarantined") << step;
+    ASSERT_EQ(listed(), is_in_place ? 0u : 1u) << step;
+    for (const auto& entry : fs::directory_iterator(people_)) {
+      ASSERT_NE(entry.path().extension(), ".restoring") << step;
+    }
+    if (!is_in_place) quarantine::delete_item(found.threat.id, *store_, vault_).value();
+    store_.reset();
+  }
+}
+
+TEST_F(Quarantine, ThreatsAreMarkedSafeOneByOneOrWithTheirFolder) {
+  const std::string safe = report(find("safe/a", "1"));
+  const std::string malware = report(find("safe/b", "2", true));
+  const std::string one = report(find("tools/c", "3"));
+  const std::string other = report(find("tools/more/d", "4"));
+  const std::string elsewhere = report(find("tools2/e", "5"));
+
+  const auto trusted = reported_threats::trust(safe, state_, *store_);
+  ASSERT_TRUE(trusted.ok());
+  EXPECT_EQ(trusted->sha256, engine::hasher::sha256_bytes("1"));
+  EXPECT_EQ(action(safe), "allowed");
+  EXPECT_EQ(failure(reported_threats::trust(safe, state_, *store_)), kNotCurrent);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_THAT(failure(reported_threats::trust(malware, state_, *store_)), testing::HasSubstr("malware"));
+  }
+
+  const auto excluded = reported_threats::exclude_folder(one, state_, *store_);
+  ASSERT_TRUE(excluded.ok());
+  EXPECT_EQ(excluded->exclusion.path, people_ / "tools");
+  EXPECT_THAT(excluded->cleared, ElementsAre(one, other));
+  EXPECT_EQ(action(other), "allowed");
+  EXPECT_THAT(state_.scan.lock_anyway()->reviewable_ids, SizeIs(2));
+  EXPECT_EQ(action(elsewhere), "reported");
+}
+
+}  // namespace
