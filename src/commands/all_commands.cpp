@@ -12,14 +12,17 @@
 #include "commands/problems.h"
 #include "commands/quarantine.h"
 #include "commands/rules.h"
+#include "commands/scan_schedule.h"
 #include "commands/scans.h"
 #include "commands/settings.h"
 #include "commands/statistics.h"
 #include "commands/threat_log.h"
 #include "commands/update_history.h"
+#include "integrity.h"
 #include "notify.h"
 #include "platform_support.h"
 #include "startup.h"
+#include "threat_database.h"
 
 namespace commands {
 
@@ -38,13 +41,16 @@ shell::Commands built_commands() {
   add_quarantine_commands(commands);
   add_rule_commands(commands);
   add_scan_commands(commands);
+  add_scan_schedule_commands(commands);
   add_settings_commands(commands);
   add_statistics_commands(commands);
   add_threat_log_commands(commands);
   add_update_history_commands(commands);
+  integrity::add_commands(commands);
   notify::add_commands(commands);
   platform_support::add_commands(commands);
   startup::add_commands(commands);
+  threat_database::add_commands(commands);
   return commands;
 }
 

@@ -2,18 +2,24 @@
 
 #include "api/client.h"
 #include "base/locked.h"
+#include "base/logging.h"
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
 #include "error_report/sender.h"
+#include "integrity.h"
 #include "login_start.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
 #include "quarantine/quarantine.h"
+#include "scans/scans.h"
+#include "schedule/scheduler.h"
 #include "sign_in/browser_sign_in.h"
 #include "state.h"
+#include "threat_database.h"
+#include "version.h"
 
 namespace lib {
 
@@ -120,6 +126,36 @@ Result<> open_password_vault(shell::App& app) {
   return {};
 }
 
+/// The program's files are fingerprinted once for each version. That this fails does not stop the start.
+Result<> fingerprint_own_files(shell::App& app) {
+  constexpr std::string_view kBuiltBy = "integrity_baseline_version";
+  const auto store = app.find<db::Database>();
+  integrity::SelfProtection own(TRY(platform::data_folder(app.context().identifier)));
+  own.monitor_own_install();
+  if (!own.has_baseline() || store->setting_or(kBuiltBy, "") != kVersion) {
+    const Result<> built = own.build_baseline();
+    if (built.ok()) store->set_setting(kBuiltBy, kVersion).ignore();  // then it is built again next time
+    else logging::warn("Integrity baseline not built: {}", built.error().message);
+  }
+  app.place(std::make_shared<Locked<integrity::SelfProtection>>(std::move(own)));
+  return {};
+}
+
+Result<> follow_scan_schedule(shell::App& app) {
+  auto schedule = std::make_shared<schedule::ScanSchedule>(app.find<db::Database>());
+  app.place(schedule);
+  return app.tasks().start("", [&app, schedule](const std::stop_token& stop) {
+    const auto state = app.find<state::AppState>();
+    const auto link = app.find<protection_service::ServiceLink>();
+    schedule::follow_schedule(
+        {.schedule = *schedule,
+         .state = *state,
+         .link = *link,
+         .start_scan = [&](const std::string& type) { return scans::launch_scan(app, type); }},
+        stop);
+  });
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -132,7 +168,8 @@ Result<> start_everything(shell::App& app) {
   for (const auto step :
        {open_store, open_quarantine, start_cloud_client, recall_sign_in, send_problem_reports,
         recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
-        build_scan_engine, link_protection_service, open_password_vault, start_at_login}) {
+        build_scan_engine, link_protection_service, open_password_vault, fingerprint_own_files,
+        follow_scan_schedule, threat_database::start, start_at_login}) {
     TRY(step(app));
   }
   return {};

@@ -40,7 +40,7 @@ test("a leaked password is found, and five digits are all that leaves the comput
   const check = (passwordValue) => driver.call("check_password_breach", { passwordValue });
   assert.deepEqual((await check("password")).ok, { breached: true, count: 52_256_179 });
   assert.deepEqual((await check("never seen")).ok, { breached: false, count: 0 });
-  const [{ headers, ...asked }] = cloud.asked;
+  const [{ headers, ...asked }] = cloud.askedFor("/range/5BAA6");
   assert.deepEqual(asked, { method: "GET", path: "/range/5BAA6", query: {}, body: "" });
   const { host, ...rest } = headers;
   assert.deepEqual(rest, { "user-agent": "Quelvane-Desktop", accept: "*/*" });
@@ -91,7 +91,7 @@ test("who signed in is still signed in after a restart, and no log holds the tok
   await driver.started();
   cloud.answer("POST /api/v1/desktop/threat/lookup", ({ headers }) => ({ status: 500, json: headers }));
   const { error } = await driver.call("api_lookup_hashes", { hashes: ["a"] });
-  assert.equal(cloud.asked[0].headers.authorization, `Bearer ${token}`);
+  assert.equal(cloud.askedFor("/api/v1/desktop/threat/lookup")[0].headers.authorization, `Bearer ${token}`);
   assert.match(error, /^Hash lookup failed \(500 Internal Server Error\): /);
   assert.ok(!error.includes(token), "also when the service repeats it");
   await driver.end();
@@ -105,7 +105,7 @@ test("a certificate of the service's own making is refused", async (t) => {
   await driver.started();
   const { error } = await driver.call("check_password_breach", { passwordValue: "password" });
   assert.equal(error.replace(reference, ""), notTrusted);
-  assert.deepEqual(cloud.asked, []);
+  assert.deepEqual(cloud.asked.filter(({ path }) => path.startsWith("/range/")), []);
 });
 
 test("nothing goes to another computer in plain http", async (t) => {
@@ -119,7 +119,7 @@ test("pages can ask what the service offers, and a silent service delays no end"
   await driver.started();
   const currentVersion = "1.0 & more=";
   assert.equal((await driver.call("api_check_model_update", { currentVersion })).ok.version, "2026.12.1");
-  assert.deepEqual(cloud.asked[0].query, { current: currentVersion });
+  assert.deepEqual(cloud.askedFor("/api/v1/desktop/models/latest")[0].query, { current: currentVersion });
   assert.equal((await driver.call("api_check_signature_update", { currentVersion: "2026.12.1" })).ok, null);
 
   cloud.trouble = "silent";

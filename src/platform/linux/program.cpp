@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/linux/running_file.h"
 
 namespace platform {
 
@@ -21,15 +22,17 @@ std::vector<char*> as_argv(std::vector<std::string>& words) {
 
 }  // namespace
 
-Result<std::filesystem::path> program_file() {
+Result<std::filesystem::path> running_file(const std::filesystem::path& link) {
   std::error_code failure;
-  std::string path = std::filesystem::read_symlink("/proc/self/exe", failure);
+  std::string path = std::filesystem::read_symlink(link, failure);
   if (failure) return error::io(failure.value());
   // After an update the running file is gone, and the new one stands in its place.
   constexpr std::string_view kGone = " (deleted)";
   if (path.ends_with(kGone)) path.resize(path.size() - kGone.size());
   return std::filesystem::path(path);
 }
+
+Result<std::filesystem::path> program_file() { return running_file("/proc/self/exe"); }
 
 Result<> launch(const std::string& program, const std::vector<std::string>& arguments) {
   std::vector<std::string> words = {program};

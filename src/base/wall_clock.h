@@ -1,0 +1,23 @@
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <string>
+
+#include "base/times.h"
+
+/// The wall clock of the computer's time zone, which may change while the program runs.
+namespace wall_clock {
+
+using Reading = std::chrono::local_seconds;
+
+Reading at(times::Time time);
+
+/// When the clocks show this. Nothing where they were moved forward over it; the first of two times where
+/// they were moved back.
+std::optional<times::Time> instant(Reading shown);
+
+/// "2025-03-03T12:00:00+01:00": whole seconds with the offset of that moment.
+std::string rfc3339(times::Time time);
+
+}  // namespace wall_clock

@@ -1,0 +1,96 @@
+#include "platform/processes.h"
+
+#include <charconv>
+#include <ctime>
+#include <unistd.h>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "platform/linux/running_file.h"
+
+namespace platform {
+
+namespace {
+
+using namespace std::chrono;
+
+/// What a file below /proc begins with; empty once the process has ended.
+std::string beginning_of(const std::filesystem::path& path) {
+  const auto file = files::open_regular(path);
+  if (!file.ok()) return "";
+  std::string content(4096, '\0');
+  content.resize(files::read_piece(*file, content).value_or(0));
+  return content;
+}
+
+template <class Number>
+std::optional<Number> whole_number(std::string_view text) {
+  Number number = 0;
+  const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (failure != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return number;
+}
+
+/// Looked up once: it moves whenever the clock is set, and a process would seem to be another one.
+times::Time boot_time() {
+  static const times::Time boot = [] {
+    timespec up{};
+    ::clock_gettime(CLOCK_BOOTTIME, &up);
+    return times::now() - seconds(up.tv_sec) - nanoseconds(up.tv_nsec);
+  }();
+  return boot;
+}
+
+/// The system cuts names to 15 bytes. The whole one stands in the command line, for a script behind its
+/// interpreter.
+std::string whole_name(std::string_view name, const std::filesystem::path& folder) {
+  constexpr std::size_t kCutTo = 15;
+  if (name.size() < kCutTo) return text::valid_utf8(name);
+  const std::string command_line = beginning_of(folder / "cmdline");
+  for (std::string_view rest = command_line; !rest.empty();) {
+    std::string_view word = rest.substr(0, rest.find('\0'));
+    rest.remove_prefix(std::min(rest.size(), word.size() + 1));
+    word.remove_prefix(word.rfind('/') + 1);
+    if (word.starts_with(name)) return text::valid_utf8(word);
+  }
+  return text::valid_utf8(name);
+}
+
+/// Reads "ID (NAME) STATE …", where the name may hold anything, and the start is the 20th word behind it, in
+/// ticks since the computer started.
+std::optional<Process> read_process(int id, const std::filesystem::path& folder) {
+  const std::string stat = beginning_of(folder / "stat");
+  const std::size_t opening = stat.find('(');
+  const std::size_t closing = stat.rfind(')');
+  if (opening == std::string::npos || closing == std::string::npos || closing < opening) return std::nullopt;
+
+  std::string_view rest = std::string_view(stat).substr(closing + 1);
+  for (int before = 0; before < 19; ++before) rest.remove_prefix(std::min(rest.size(), rest.find(' ', 1)));
+  if (rest.empty()) return std::nullopt;
+  const auto ticks = whole_number<int64_t>(rest.substr(1, rest.find(' ', 1) - 1));
+  if (!ticks) return std::nullopt;
+
+  static const int64_t ticks_a_second = ::sysconf(_SC_CLK_TCK);
+  const auto since_boot = milliseconds(*ticks * 1000 / ticks_a_second);
+  return Process{
+      .id = id,
+      .name = whole_name(std::string_view(stat).substr(opening + 1, closing - opening - 1), folder),
+      .executable = running_file(folder / "exe").optional(),
+      .started = boot_time() + since_boot};
+}
+
+}  // namespace
+
+std::vector<Process> running_processes() {
+  std::vector<Process> processes;
+  std::error_code failure;
+  std::filesystem::directory_iterator entries("/proc", failure);
+  for (; !failure && entries != std::filesystem::directory_iterator(); entries.increment(failure)) {
+    const auto id = whole_number<int>(entries->path().filename().native());
+    if (!id) continue;
+    if (auto process = read_process(*id, entries->path())) processes.push_back(std::move(*process));
+  }
+  return processes;
+}
+
+}  // namespace platform
