@@ -7,6 +7,7 @@
 #include "commands/engine.h"
 #include "commands/exclusions.h"
 #include "commands/firewall.h"
+#include "commands/monitors.h"
 #include "commands/open_folder.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
@@ -35,6 +36,7 @@ shell::Commands built_commands() {
   add_engine_commands(commands);
   add_exclusion_commands(commands);
   add_firewall_commands(commands);
+  add_monitor_commands(commands);
   add_open_folder_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);

@@ -10,6 +10,11 @@
 #include "error_report/sender.h"
 #include "integrity.h"
 #include "login_start.h"
+#include "monitors/file_watcher.h"
+#include "monitors/process_monitor.h"
+#include "monitors/ransomware_shield.h"
+#include "monitors/usb_guard.h"
+#include "monitors/webcam_guard.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
 #include "protection_service/link.h"
@@ -119,6 +124,23 @@ Result<> link_protection_service(shell::App& app) {
   return {};
 }
 
+/// All of them stopped. The program's own folders are left out of what they watch: each note that it writes
+/// of an event would be the next event.
+Result<> place_monitors(shell::App& app) {
+  const auto data = TRY(platform::data_folder(app.context().identifier));
+  const auto logs = TRY(platform::log_folder(app.context().identifier));
+  const auto events = platform::FileEvents::make(app.tasks(), {data, logs});
+  const auto place = [&]<class Monitor>(Monitor monitor) {
+    app.place(std::make_shared<Locked<Monitor>>(std::move(monitor)));
+  };
+  place(monitors::FileWatcher(app.tasks(), events));
+  place(monitors::RansomwareShield(app.tasks(), events));
+  place(monitors::UsbGuard(app.tasks()));
+  place(monitors::WebcamGuard(app.tasks()));
+  place(monitors::ProcessMonitor(app.tasks()));
+  return {};
+}
+
 Result<> open_password_vault(shell::App& app) {
   auto vault = password_vault::PasswordVault::open(TRY(platform::data_folder(app.context().identifier)));
   if (!vault.ok()) return stop("Failed to init password vault", vault.error().display());
@@ -168,8 +190,8 @@ Result<> start_everything(shell::App& app) {
   for (const auto step :
        {open_store, open_quarantine, start_cloud_client, recall_sign_in, send_problem_reports,
         recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
-        build_scan_engine, link_protection_service, open_password_vault, fingerprint_own_files,
-        follow_scan_schedule, threat_database::start, start_at_login}) {
+        build_scan_engine, link_protection_service, place_monitors, open_password_vault,
+        fingerprint_own_files, follow_scan_schedule, threat_database::start, start_at_login}) {
     TRY(step(app));
   }
   return {};

@@ -20,6 +20,15 @@ void ServiceLink::refresh() {
   *status_.lock_anyway() = std::move(status);
 }
 
+std::optional<ModuleRun> ServiceLink::module(std::string_view id) {
+  const auto status = status_.lock();
+  if (!wanted_ || !status.ok() || !**status) return std::nullopt;
+  for (const ModuleRun& module : (**status)->modules) {
+    if (module.id == id) return module;
+  }
+  return std::nullopt;
+}
+
 Result<Json> ServiceLink::exchange(const Request& request) {
   const Exchange exchange = ask_with_approval(*ipc_, request);
   if (request.changes_something()) refresh();

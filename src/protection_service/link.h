@@ -22,6 +22,9 @@ class ServiceLink {
   /// Asks the service for its status and keeps the answer. Waits for the service.
   void refresh();
 
+  /// How the service's last status tells this module; nothing when it does not.
+  std::optional<ModuleRun> module(std::string_view id);
+
   /// Sends one request and reads the reply as a T; `void` needs no data. Waits for the service, so never on
   /// the main thread. Fails with kind Config and a sentence for the person.
   template <class T = void>

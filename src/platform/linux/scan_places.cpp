@@ -5,19 +5,13 @@
 #include <glib.h>
 
 #include "platform/linux/user_folders.h"
+#include "platform/personal_folders.h"
 
 namespace platform {
 
 namespace {
 
 using namespace std::string_view_literals;
-
-/// People's folders have names in their own language. One that is switched off is the home itself.
-std::filesystem::path known_folder(GUserDirectory which, const char* otherwise) {
-  const std::filesystem::path home = g_get_home_dir();
-  const char* named = g_get_user_special_dir(which);
-  return named == nullptr || std::filesystem::path(named) == home ? home / otherwise : named;
-}
 
 }  // namespace
 
@@ -28,9 +22,9 @@ std::span<const std::string_view> places_left_out() {
 }
 
 std::vector<std::filesystem::path> quick_scan_roots() {
-  std::vector<std::filesystem::path> roots = {known_folder(G_USER_DIRECTORY_DOWNLOAD, "Downloads"),
-                                              known_folder(G_USER_DIRECTORY_DESKTOP, "Desktop"),
-                                              known_folder(G_USER_DIRECTORY_DOCUMENTS, "Documents")};
+  std::vector<std::filesystem::path> roots = {personal_folder(PersonalFolder::Downloads),
+                                              personal_folder(PersonalFolder::Desktop),
+                                              personal_folder(PersonalFolder::Documents)};
   const std::filesystem::path home = g_get_home_dir();
   roots.insert(roots.end(), {home / "Applications", home / ".local/bin"});
   if (const auto settings = user_folder("XDG_CONFIG_HOME", ".config"); settings.ok()) {

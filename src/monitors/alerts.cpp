@@ -1,0 +1,29 @@
+#include "monitors/alerts.h"
+
+#include <algorithm>
+
+namespace monitors {
+
+Result<> Alerts::raise(types::ThreatInfo threat, std::optional<std::string> source, std::string action) {
+  constexpr std::size_t kMostWaiting = 1000;
+  Result<> written = store_->insert_threat(threat, source, action);
+  if (written.ok()) return written;
+  if (waiting_.size() == kMostWaiting) waiting_.pop_front();
+  waiting_.push_back({std::move(threat), std::move(source), std::move(action)});
+  return written;
+}
+
+void Alerts::raise_waiting() {
+  while (!waiting_.empty()) {
+    const Row& row = waiting_.front();
+    if (!store_->insert_threat(row.threat, row.source, row.action).ok()) return;
+    waiting_.pop_front();
+  }
+}
+
+bool Alerts::is_waiting(std::string_view path, std::string_view name) const {
+  return std::ranges::any_of(
+      waiting_, [&](const Row& row) { return row.threat.path == path && row.threat.name == name; });
+}
+
+}  // namespace monitors

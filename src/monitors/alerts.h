@@ -1,0 +1,38 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "db/database.h"
+
+namespace monitors {
+
+/// What one monitor tells the threat log. A row that the store refuses waits here, and is raised again. For
+/// one thread at a time.
+class Alerts {
+ public:
+  explicit Alerts(std::shared_ptr<db::Database> store) : store_(std::move(store)) {}
+
+  /// After a failure it waits.
+  Result<> raise(types::ThreatInfo threat, std::optional<std::string> source = {},
+                 std::string action = "alerted");
+  /// To be called every few seconds. Stops at the first that is refused again.
+  void raise_waiting();
+  bool any_waiting() const { return !waiting_.empty(); }
+  bool is_waiting(std::string_view path, std::string_view name) const;
+
+ private:
+  struct Row {
+    types::ThreatInfo threat;
+    std::optional<std::string> source;
+    std::string action;
+  };
+
+  const std::shared_ptr<db::Database> store_;
+  std::deque<Row> waiting_;
+};
+
+}  // namespace monitors

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <stop_token>
+#include <string>
+
+#include "engine/scan_run.h"
+#include "monitors/alerts.h"
+#include "monitors/realtime_cloud.h"
+
+namespace engine {
+class QuarantineVault;
+}
+
+namespace monitors {
+
+/// What real-time protection works with, all of it shared with the rest of the program.
+struct WatcherServices {
+  std::shared_ptr<state::AppState> state;
+  std::shared_ptr<db::Database> store;
+  std::shared_ptr<engine::QuarantineVault> vault;
+  std::shared_ptr<engine::FileHashCache> cache;
+  std::shared_ptr<const engine::YaraEngine> rules;
+  std::shared_ptr<const engine::AiEngine> classifier;
+  engine::CloudLookup cloud;
+  engine::QuarantineThreat quarantine;
+};
+
+/// Deals with one file at a time: scans it, quarantines or reports what is found, and counts. For one thread.
+class FileChecker {
+ public:
+  FileChecker(const WatcherServices& services, RealtimeCloud& cloud)
+      : with_(services), cloud_(cloud), alerts_(services.store) {}
+
+  /// Passes over whatever is no regular file by now. False when a harmful file could not be quarantined.
+  bool check(const std::filesystem::path& path, const std::stop_token& stop);
+
+ private:
+  bool handle(const engine::Detection& found, types::Verdict verdict);
+  void count_file();
+
+  const WatcherServices& with_;
+  RealtimeCloud& cloud_;
+  Alerts alerts_;
+  Moment stats_saved_at_ = Moment::clock::now();
+};
+
+}  // namespace monitors

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+/// What the ransomware shield tells from names alone.
+namespace monitors {
+
+/// Whether the file has an extension that ransomware gives to what it encrypted.
+bool has_ransom_extension(const std::filesystem::path& file);
+
+/// Whether its name says that a person works on it, as in "report.docx" and "scan.pdf.tmp".
+bool is_named_like_a_document(const std::filesystem::path& file);
+
+/// Whether programs fill the folder by themselves: build tools, caches and the like. What counts is the way
+/// from the protected folder above it down to it; for a folder that lies in none, the whole path.
+bool is_kept_by_a_program(const std::filesystem::path& folder,
+                          const std::vector<std::filesystem::path>& protected_folders);
+
+}  // namespace monitors

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <set>
+
+#include "base/clock.h"
+#include "monitors/file_checker.h"
+#include "monitors/monitor_thread.h"
+#include "monitors/stored_names.h"
+
+namespace monitors {
+
+/// The drives that the person trusts: their labels, or where they are mounted.
+inline StoredNames trusted_drives(db::Database& store) { return {store, "usb_trusted_drives"}; }
+
+/// Looks through every drive that is plugged in while it runs, but for trusted ones. Its owner keeps it
+/// behind a lock.
+class UsbGuard {
+ public:
+  /// The folders of all drives that are there now.
+  using ListDrives = std::function<Result<std::set<std::filesystem::path>>()>;
+
+  /// Stopped.
+  explicit UsbGuard(Tasks& tasks, ListDrives list_drives = get_mounted_drives,
+                    const Clock& clock = system_clock())
+      : thread_(tasks), list_drives_(std::move(list_drives)), clock_(&clock) {}
+
+  static Result<std::set<std::filesystem::path>> get_mounted_drives();
+
+  /// Does nothing while it runs. Fails when the system gives no thread.
+  Result<> start(WatcherServices services);
+  /// Waits for the file in hand.
+  void stop();
+  bool is_running() const { return thread_.is_running(); }
+
+ private:
+  MonitorThread thread_;
+  ListDrives list_drives_;
+  const Clock* clock_;
+};
+
+}  // namespace monitors

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+#include "base/tasks.h"
+
+/// What happens to files below folders, told as it happens. One instance serves every monitor.
+namespace platform {
+
+enum class FileEventKind {
+  /// Closed after writing.
+  Written,
+  /// New here: closed after its first writing, linked, or found in a folder that is new here itself.
+  Created,
+  /// Came from a place that nobody watches.
+  MovedIn,
+  /// The old name of a file that was renamed or moved away.
+  RenamedFrom,
+  /// The new name. Its RenamedFrom came before it.
+  RenamedTo,
+  Removed,
+};
+
+/// Of everything that is not a folder: a name may stand for a link, a pipe or a device, so look before
+/// opening it. By the time it is told, anything may have happened to it again.
+struct FileEvent {
+  FileEventKind kind;
+  std::filesystem::path path;
+  friend bool operator==(const FileEvent&, const FileEvent&) = default;
+};
+
+/// A folder whose files nobody sees for now, with all below it.
+struct UnwatchedFolder {
+  std::filesystem::path folder;
+  AppError error;
+};
+
+/// Called on the layer's own thread, which everybody shares: be quick, and never wait. What they use must
+/// live as long as they do; hold it in shared pointers.
+struct FileEventReceiver {
+  /// In the order in which it happened; never empty.
+  std::function<void(const std::vector<FileEvent>&)> events;
+  /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is
+  /// tried again until it can, or is gone.
+  std::function<void(const UnwatchedFolder&)> unwatched = [](const UnwatchedFolder&) {};
+};
+
+/// The watch over some folders, each with everything below it. It ends with this object; a call that is under
+/// way then may still be going on. From any thread; nothing here waits for the disk.
+class FileWatch {
+ public:
+  virtual ~FileWatch() = default;
+  /// A folder that isn't there is watched as soon as it appears. Links below a folder are not followed; a
+  /// folder that is given as a link is watched, and told, where the link leads.
+  virtual void add(const std::filesystem::path& folder) = 0;
+  virtual void remove(const std::filesystem::path& folder) = 0;
+  /// For the status: what can't be watched now. A folder that doesn't exist is none of them.
+  virtual std::vector<UnwatchedFolder> unwatched() const = 0;
+};
+
+class FileEvents {
+ public:
+  /// `left_out` are folders that are never watched, wherever they lie: the program's own, or each note that
+  /// it writes of an event would be the next event. Nothing is opened until somebody watches.
+  static std::shared_ptr<FileEvents> make(Tasks& tasks, std::vector<std::filesystem::path> left_out);
+  virtual ~FileEvents() = default;
+
+  /// Begins to watch and returns at once; what the folders hold already is not told. Fails when the system
+  /// gives no watcher or no thread.
+  virtual Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
+                                                   FileEventReceiver receiver) = 0;
+};
+
+}  // namespace platform

@@ -1,0 +1,209 @@
+#include "platform/file_events.h"
+
+#include <algorithm>
+#include <set>
+#include <sys/eventfd.h>
+
+#include "base/clock.h"
+#include "base/locked.h"
+#include "platform/linux/folder_trees.h"
+
+namespace platform {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// The system's queue costs whoever writes files a little each time that somebody waits for it. So it is read
+/// in gulps, with this pause between them.
+constexpr auto kBetweenGulps = 5ms;
+constexpr auto kBetweenRetries = 10s;
+
+/// One monitor's watch, as the thread sees it.
+struct Subscription {
+  std::set<std::string> folders;
+  FileEventReceiver receiver;
+  std::vector<UnwatchedFolder> unwatched;
+};
+
+struct Shared {
+  std::vector<std::shared_ptr<Subscription>> subscriptions;
+  bool folders_changed = false;
+  bool has_thread = false;
+};
+
+class InotifyEvents : public FileEvents, public std::enable_shared_from_this<InotifyEvents> {
+ public:
+  InotifyEvents(Tasks& tasks, std::vector<std::filesystem::path> left_out)
+      : tasks_(tasks), left_out_(std::move(left_out)), wake_up_(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+
+  Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
+                                           FileEventReceiver receiver) override;
+
+  /// Changes what is shared, and has the thread look at it.
+  template <class Change>
+  void change(Change change_it) {
+    {
+      const auto shared = shared_.lock_anyway();
+      change_it(*shared);
+      shared->folders_changed = true;
+    }
+    wake();
+  }
+  std::vector<UnwatchedFolder> unwatched(const Subscription& subscription) {
+    const auto shared = shared_.lock_anyway();
+    return subscription.unwatched;
+  }
+
+ private:
+  void wake() const { ::eventfd_write(wake_up_.number(), 1); }
+  Result<> start();
+  void run(FolderTrees& trees, const std::stop_token& stop);
+  void take_folders(FolderTrees& trees);
+  void deliver(FolderTrees& trees);
+  void tell_unwatched(const FolderTrees& trees);
+
+  Tasks& tasks_;
+  const std::vector<std::filesystem::path> left_out_;
+  const OpenFile wake_up_;
+  Locked<Shared> shared_;
+};
+
+class InotifyWatch : public FileWatch {
+ public:
+  InotifyWatch(std::shared_ptr<InotifyEvents> events, std::shared_ptr<Subscription> subscription)
+      : events_(std::move(events)), subscription_(std::move(subscription)) {}
+  ~InotifyWatch() override {
+    events_->change([&](Shared& shared) { std::erase(shared.subscriptions, subscription_); });
+  }
+
+  void add(const std::filesystem::path& folder) override {
+    events_->change([&](Shared&) { subscription_->folders.insert(folder); });
+  }
+  void remove(const std::filesystem::path& folder) override {
+    events_->change([&](Shared&) { subscription_->folders.erase(folder); });
+  }
+  std::vector<UnwatchedFolder> unwatched() const override { return events_->unwatched(*subscription_); }
+
+ private:
+  const std::shared_ptr<InotifyEvents> events_;
+  const std::shared_ptr<Subscription> subscription_;
+};
+
+Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::filesystem::path>& folders,
+                                                        FileEventReceiver receiver) {
+  TRY(start());
+  auto subscription = std::make_shared<Subscription>();
+  subscription->folders.insert(folders.begin(), folders.end());
+  subscription->receiver = std::move(receiver);
+  change([&](Shared& shared) { shared.subscriptions.push_back(subscription); });
+  return std::unique_ptr<FileWatch>(std::make_unique<InotifyWatch>(shared_from_this(), subscription));
+}
+
+/// The first watch starts the thread, which then stays until the program ends.
+Result<> InotifyEvents::start() {
+  const auto shared = shared_.lock_anyway();
+  if (shared->has_thread) return {};
+  if (wake_up_.number() < 0) return error::io(EMFILE);
+  auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_)));
+  TRY(tasks_.start("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
+    mine->run(*trees, stop);
+  }));
+  shared->has_thread = true;
+  return {};
+}
+
+void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
+  const std::stop_callback wake_to_end(stop, [this] { wake(); });
+  auto next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
+  while (!stop.stop_requested()) {
+    take_folders(trees);
+    if (trees.is_looking()) {
+      trees.look_on(kBetweenGulps);
+    } else {
+      trees.wait(wake_up_, trees.wants_retry() ? kBetweenRetries : -1ms);
+      eventfd_t raised = 0;
+      ::eventfd_read(wake_up_.number(), &raised);
+      system_clock().wait(stop, kBetweenGulps);
+    }
+    trees.read_queue();
+    if (std::chrono::steady_clock::now() >= next_retry) {
+      trees.retry();
+      next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
+    }
+    deliver(trees);
+    tell_unwatched(trees);
+  }
+}
+
+void InotifyEvents::take_folders(FolderTrees& trees) {
+  std::set<std::string> folders;
+  {
+    const auto shared = shared_.lock_anyway();
+    if (!std::exchange(shared->folders_changed, false)) return;
+    for (const auto& subscription : shared->subscriptions) {
+      folders.insert(subscription->folders.begin(), subscription->folders.end());
+    }
+  }
+  trees.set_tops({folders.begin(), folders.end()});
+}
+
+/// Where the subscription's folders lie. One that was added a moment ago is not known yet.
+std::vector<std::string> places_of(const Subscription& subscription, const FolderTrees& trees) {
+  std::vector<std::string> places;
+  for (const std::string& folder : subscription.folders) {
+    if (const std::string* place = trees.place_of(folder)) places.push_back(*place);
+  }
+  return places;
+}
+
+bool lies_in_any(const std::string& path, const std::vector<std::string>& places) {
+  return std::ranges::any_of(places, [&](const std::string& place) { return lies_in(path, place); });
+}
+
+/// No lock is held during the calls.
+void InotifyEvents::deliver(FolderTrees& trees) {
+  const std::vector<FileEvent> events = trees.take_events();
+  if (events.empty()) return;
+  std::vector<std::pair<std::shared_ptr<Subscription>, std::vector<FileEvent>>> batches;
+  {
+    const auto shared = shared_.lock_anyway();
+    for (const auto& subscription : shared->subscriptions) {
+      const std::vector<std::string> places = places_of(*subscription, trees);
+      std::vector<FileEvent> batch;
+      std::ranges::copy_if(events, std::back_inserter(batch),
+                           [&](const FileEvent& event) { return lies_in_any(event.path.native(), places); });
+      if (!batch.empty()) batches.emplace_back(subscription, std::move(batch));
+    }
+  }
+  for (const auto& [subscription, batch] : batches) subscription->receiver.events(batch);
+}
+
+void InotifyEvents::tell_unwatched(const FolderTrees& trees) {
+  const std::vector<UnwatchedFolder> all = trees.unwatched();
+  std::vector<std::pair<std::shared_ptr<Subscription>, UnwatchedFolder>> news;
+  {
+    const auto shared = shared_.lock_anyway();
+    for (const auto& subscription : shared->subscriptions) {
+      const std::vector<std::string> places = places_of(*subscription, trees);
+      std::vector<UnwatchedFolder> now;
+      for (const UnwatchedFolder& one : all) {
+        if (!lies_in_any(one.folder.native(), places)) continue;
+        const bool is_known = std::ranges::any_of(
+            subscription->unwatched, [&](const auto& known) { return known.folder == one.folder; });
+        if (!is_known) news.emplace_back(subscription, one);
+        now.push_back(one);
+      }
+      subscription->unwatched = std::move(now);
+    }
+  }
+  for (const auto& [subscription, unwatched] : news) subscription->receiver.unwatched(unwatched);
+}
+
+}  // namespace
+
+std::shared_ptr<FileEvents> FileEvents::make(Tasks& tasks, std::vector<std::filesystem::path> left_out) {
+  return std::make_shared<InotifyEvents>(tasks, std::move(left_out));
+}
+
+}  // namespace platform

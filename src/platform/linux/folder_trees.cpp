@@ -1,0 +1,282 @@
+#include "platform/linux/folder_trees.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <poll.h>
+#include <sys/inotify.h>
+#include <sys/stat.h>
+
+namespace platform {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr uint32_t kWanted = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE |
+                             IN_MOVE_SELF | IN_ONLYDIR | IN_DONT_FOLLOW | IN_EXCL_UNLINK;
+/// The disk's clock is behind ours by up to a tick, and we by the time that it takes to wake up.
+constexpr auto kClockSlack = 100ms;
+/// For a Look: whatever is there is news.
+constexpr times::Time kAlways = times::Time::min();
+
+std::string real_place(const std::string& folder) {
+  std::error_code failed;
+  const auto place = std::filesystem::weakly_canonical(folder, failed);
+  return failed ? folder : place.string();
+}
+
+/// A file that is gone did not change.
+bool changed_since(const std::string& path, times::Time since) {
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return facts.ok() && facts->changed >= since;
+}
+
+AppError watch_error(int system_error) {
+  if (system_error != ENOSPC) return error::io(system_error);
+  return {error::Kind::Io, "the system's table of watched folders is full", ENOSPC};
+}
+
+}  // namespace
+
+Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out) {
+  OpenFile queue(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+  if (queue.number() < 0) return error::io(errno);
+  return FolderTrees(std::move(queue), std::move(left_out));
+}
+
+void FolderTrees::set_tops(const std::vector<std::string>& tops) {
+  const auto before = std::exchange(tops_, {});
+  for (const std::string& top : tops) {
+    const auto known = before.find(top);
+    const std::string& place =
+        tops_.emplace(top, known != before.end() ? known->second : real_place(top)).first->second;
+    if (known == before.end()) looks_.push_back({place, times::now() - kClockSlack});
+  }
+  for (const auto& [top, place] : before) {
+    if (!tops_.contains(top)) stop_watching(place);
+  }
+}
+
+bool FolderTrees::is_top(const std::string& folder) const {
+  return std::ranges::any_of(tops_, [&](const auto& top) { return top.second == folder; });
+}
+
+/// What lies in another top stays.
+void FolderTrees::stop_watching(const std::string& folder) {
+  const auto is_wanted = [&](const std::string& path) {
+    return std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(path, top.second); });
+  };
+  for (const int watch : folders_.within(folder)) {
+    if (is_wanted(*folders_.folder_of(watch))) continue;
+    ::inotify_rm_watch(queue_.number(), watch);
+    folders_.forget(watch);
+  }
+  std::erase_if(looks_, [&](const Look& look) { return !is_wanted(look.folder); });
+  std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
+}
+
+void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
+  pollfd sources[] = {{queue_.number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}};
+  if (::poll(sources, std::size(sources), 0) != 0) return;
+  ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
+  if (looks_.empty()) settled_ = times::now() - kClockSlack;  // nothing happened until now
+}
+
+void FolderTrees::read_queue() {
+  alignas(inotify_event) char buffer[64 * 1024];
+  constexpr int kMostReads = 64;  // then somebody else has a turn
+  for (int reads = 0; reads < kMostReads; ++reads) {
+    const times::Time before = times::now();
+    const ssize_t size = ::read(queue_.number(), buffer, sizeof buffer);
+    if (size <= 0) {
+      if (looks_.empty()) settled_ = before - kClockSlack;
+      break;
+    }
+    for (const char* next = buffer; next < buffer + size;) {
+      const auto& event = *reinterpret_cast<const inotify_event*>(next);
+      handle(event);
+      next += sizeof event + event.len;
+    }
+  }
+  end_gulp();
+}
+
+void FolderTrees::handle(const inotify_event& event) {
+  if ((event.mask & IN_Q_OVERFLOW) != 0) return look_everywhere();
+  const std::string* const folder = folders_.folder_of(event.wd);
+  if (folder == nullptr) return;
+  if ((event.mask & IN_IGNORED) != 0) return folders_.forget(event.wd);
+  if ((event.mask & IN_MOVE_SELF) != 0) {
+    // Any other folder's move was told by the one above it.
+    if (is_top(*folder)) {
+      for (const int watch : folders_.within(std::string(*folder))) {
+        ::inotify_rm_watch(queue_.number(), watch);
+        folders_.forget(watch);
+      }
+    }
+    return;
+  }
+  if (event.len == 0) return;
+  const std::string path = *folder + '/' + event.name;
+  if ((event.mask & IN_ISDIR) != 0) handle_folder(event, path);
+  else handle_file(event, path);
+}
+
+void FolderTrees::handle_folder(const inotify_event& event, const std::string& path) {
+  if ((event.mask & IN_MOVED_FROM) != 0) {
+    departed_[event.cookie] = {path, true};
+  } else if ((event.mask & IN_CREATE) != 0) {
+    looks_.push_back({path, kAlways});
+  } else if ((event.mask & IN_MOVED_TO) != 0) {
+    const auto departed = departed_.find(event.cookie);
+    if (departed == departed_.end()) {
+      looks_.push_back({path, kAlways});
+      return;
+    }
+    folders_.rename(departed->second.path, path);
+    departed_.erase(departed);
+    // A folder that was made in it a moment ago was looked for under the old name.
+    looks_.push_back({path, settled_});
+  }
+}
+
+void FolderTrees::handle_file(const inotify_event& event, const std::string& path) {
+  if ((event.mask & IN_CREATE) != 0) {
+    open_files_.insert(path);
+    just_opened_.push_back(path);
+  } else if ((event.mask & IN_CLOSE_WRITE) != 0) {
+    tell(open_files_.erase(path) != 0 ? FileEventKind::Created : FileEventKind::Written, path);
+  } else if ((event.mask & IN_MOVED_FROM) != 0) {
+    open_files_.erase(path);
+    departed_[event.cookie] = {path};
+    tell(FileEventKind::RenamedFrom, path);
+  } else if ((event.mask & IN_MOVED_TO) != 0) {
+    tell(departed_.erase(event.cookie) != 0 ? FileEventKind::RenamedTo : FileEventKind::MovedIn, path);
+  } else if ((event.mask & IN_DELETE) != 0) {
+    open_files_.erase(path);
+    tell(FileEventKind::Removed, path);
+  }
+}
+
+void FolderTrees::end_gulp() {
+  for (const auto& [number, departed] : std::exchange(departed_, {})) {
+    if (!departed.is_folder) continue;
+    for (const int watch : folders_.within(departed.path)) {
+      ::inotify_rm_watch(queue_.number(), watch);
+      folders_.forget(watch);
+    }
+  }
+  tell_linked_files();
+}
+
+/// A further name of an older file is whole already: nobody will close it. Links and pipes are nobody's news.
+void FolderTrees::tell_linked_files() {
+  for (const std::string& path : std::exchange(just_opened_, {})) {
+    if (!open_files_.contains(path)) continue;
+    struct stat found {};
+    const bool is_file = ::lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
+    if (is_file && found.st_nlink == 1) continue;
+    open_files_.erase(path);
+    if (is_file) tell(FileEventKind::Created, path);
+  }
+}
+
+/// The system dropped events. Whatever changed since all was well is told again.
+void FolderTrees::look_everywhere() {
+  looks_.clear();
+  for (const auto& [top, place] : tops_) looks_.push_back({place, settled_});
+}
+
+void FolderTrees::look_on(std::chrono::nanoseconds longest) {
+  const auto end = std::chrono::steady_clock::now() + longest;
+  while (!looks_.empty()) {
+    Look look = std::move(looks_.back());
+    looks_.pop_back();
+    look_through(std::move(look));
+    if (std::chrono::steady_clock::now() >= end) return;
+  }
+}
+
+bool FolderTrees::is_left_out(const std::string& folder, const files::Facts& facts) const {
+  return std::ranges::any_of(left_out_, [&](const std::filesystem::path& left_out) {
+    if (!folder.ends_with(left_out.filename().native())) return false;
+    const Result<files::Facts> found = files::facts(left_out);
+    return found.ok() && found->identity == facts.identity;
+  });
+}
+
+int FolderTrees::add_watch(const std::string& folder) const {
+  return ::inotify_add_watch(queue_.number(), folder.c_str(), kWanted);
+}
+
+void FolderTrees::look_through(Look look) {
+  const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
+  if (!before.ok() || is_left_out(look.folder, *before)) return;
+  const int watch = add_watch(look.folder);
+  if (watch < 0) return failed(look, errno);
+  const bool is_new = folders_.add(watch, look.folder);
+  if (!is_new && look.since == kAlways) return;  // its watch has told everything
+
+  const bool has_changed = changed_since(look.folder, look.since);
+  if (is_new && has_changed && !is_top(look.folder)) look.since = kAlways;  // it may just have come
+  std::error_code failed;
+  for (std::filesystem::directory_iterator next(look.folder, failed), end; !failed && next != end;
+       next.increment(failed)) {
+    if (next->is_symlink(failed)) continue;
+    const std::string& path = next->path().native();
+    if (next->is_directory(failed)) {
+      looks_.push_back({path, look.since});
+    } else if (!next->is_regular_file(failed)) {
+      continue;
+    } else if (look.since == kAlways) {
+      tell(FileEventKind::Created, path);
+    } else if ((!is_new || has_changed) && changed_since(path, look.since)) {
+      tell(FileEventKind::Written, path);
+    }
+  }
+}
+
+void FolderTrees::failed(const Look& look, int system_error) {
+  // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
+  if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
+  if (system_error == EACCES && !is_top(look.folder)) return;
+  for (const auto& [top, place] : tops_) {
+    if (!lies_in(look.folder, place)) continue;
+    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error),
+                                         look.since == kAlways ? settled_ : look.since});
+  }
+}
+
+bool FolderTrees::wants_retry() const {
+  const auto is_missing = [&](const auto& top) { return !folders_.has(top.second); };
+  return !failures_.empty() || !open_files_.empty() || std::ranges::any_of(tops_, is_missing);
+}
+
+void FolderTrees::retry() {
+  if (is_looking()) return;
+  for (auto next = failures_.begin(); next != failures_.end();) {
+    const auto& [top, failure] = *next;
+    const bool is_watched = add_watch(failure.folder) >= 0;
+    if (!is_watched && errno == failure.error.system_error) {
+      ++next;
+      continue;
+    }
+    looks_.push_back({top, failure.since});
+    next = failures_.erase(next);
+  }
+  for (auto& [top, place] : tops_) {
+    if (folders_.has(place) || failures_.contains(place)) continue;
+    place = real_place(top);
+    looks_.push_back({place, kAlways});
+  }
+  // Whoever keeps a new file open for long does not keep it from being seen.
+  for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
+}
+
+std::vector<UnwatchedFolder> FolderTrees::unwatched() const {
+  std::vector<UnwatchedFolder> folders;
+  for (const auto& [top, failure] : failures_) folders.push_back({failure.folder, failure.error});
+  return folders;
+}
+
+}  // namespace platform

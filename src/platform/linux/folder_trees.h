@@ -1,0 +1,107 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "base/files.h"
+#include "base/times.h"
+#include "platform/file_events.h"
+#include "platform/linux/watched_folders.h"
+
+struct inotify_event;
+
+namespace platform {
+
+/// Watches whole trees of folders through one queue of the system. It has no thread: whoever owns it waits
+/// for the queue, reads it, and lets it look through folders piece by piece. For one thread.
+class FolderTrees {
+ public:
+  static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
+
+  /// The tops of the trees, as their owners call them. What a new one holds is not told.
+  void set_tops(const std::vector<std::string>& tops);
+  /// Where a top really lies, which is how events name it; nullptr for a folder that is none.
+  const std::string* place_of(const std::string& top) const {
+    const auto found = tops_.find(top);
+    return found == tops_.end() ? nullptr : &found->second;
+  }
+
+  /// Waits until events wait in the queue, `wake_up` can be read or the time has passed; below 0 for no
+  /// limit.
+  void wait(const OpenFile& wake_up, std::chrono::milliseconds longest);
+  /// Takes what waits in the queue.
+  void read_queue();
+
+  /// Whether folders wait to be looked through.
+  bool is_looking() const { return !looks_.empty(); }
+  void look_on(std::chrono::nanoseconds longest);
+
+  /// Whether something is amiss that retry() may mend: a top that isn't there, a folder that can't be
+  /// watched, a new file that nobody has closed yet.
+  bool wants_retry() const;
+  void retry();
+
+  /// What happened since the last call.
+  std::vector<FileEvent> take_events() { return std::exchange(events_, {}); }
+  /// At most one for each top: the first folder there that can't be watched.
+  std::vector<UnwatchedFolder> unwatched() const;
+
+ private:
+  /// A folder to watch and look through, with all below it. Files that changed before `since` are old news.
+  struct Look {
+    std::string folder;
+    times::Time since;
+  };
+  struct Failure {
+    std::string folder;
+    AppError error;
+    times::Time since;
+  };
+  struct Departed {
+    std::string path;
+    bool is_folder = false;
+  };
+
+  FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out)
+      : queue_(std::move(queue)), left_out_(std::move(left_out)), settled_(times::now()) {}
+
+  void handle(const inotify_event& event);
+  void handle_folder(const inotify_event& event, const std::string& path);
+  void handle_file(const inotify_event& event, const std::string& path);
+  void end_gulp();
+  void tell_linked_files();
+  void tell(FileEventKind kind, std::string path) { events_.push_back({kind, std::move(path)}); }
+
+  bool is_top(const std::string& folder) const;
+  bool is_left_out(const std::string& folder, const files::Facts& facts) const;
+  int add_watch(const std::string& folder) const;
+  void failed(const Look& look, int system_error);
+  void look_through(Look look);
+  void stop_watching(const std::string& folder);
+  void look_everywhere();
+
+  OpenFile queue_;
+  std::vector<std::filesystem::path> left_out_;
+  WatchedFolders folders_;
+  /// By the owners' name for it, where each lies.
+  std::map<std::string, std::string> tops_;
+  /// The newest first, so that a folder made a moment ago never waits for a large tree.
+  std::vector<Look> looks_;
+  /// By the top's place.
+  std::map<std::string, Failure> failures_;
+  std::vector<FileEvent> events_;
+  /// New files that were not closed yet, and those among them that came with this gulp.
+  std::unordered_set<std::string> open_files_;
+  std::vector<std::string> just_opened_;
+  /// What left its name in this gulp, by the number that joins it to its arrival.
+  std::unordered_map<uint32_t, Departed> departed_;
+  /// Everything that happened before this moment was told.
+  times::Time settled_;
+};
+
+}  // namespace platform

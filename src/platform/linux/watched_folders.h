@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace platform {
+
+/// Whether the path is the folder or lies below it.
+bool lies_in(std::string_view path, std::string_view folder);
+
+/// Which folder each watch of the system stands for. The system tells of a watch's number alone, and a folder
+/// that is renamed keeps its watch.
+class WatchedFolders {
+ public:
+  /// False when this watch stood for this very folder already.
+  bool add(int watch, const std::string& folder);
+  /// nullptr for a watch that is unknown by now.
+  const std::string* folder_of(int watch) const;
+  bool has(const std::string& folder) const { return by_folder_.contains(folder); }
+  void forget(int watch);
+
+  /// With everything below it.
+  void rename(const std::string& from, const std::string& to);
+  /// The watches of the folder and of everything below it.
+  std::vector<int> within(const std::string& folder) const;
+
+ private:
+  using ByFolder = std::map<std::string, int>;
+
+  /// In the order of their paths, so that everything below one folder stands together.
+  ByFolder by_folder_;
+  std::unordered_map<int, ByFolder::iterator> by_watch_;
+};
+
+}  // namespace platform

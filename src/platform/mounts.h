@@ -1,0 +1,18 @@
+#pragma once
+
+#include <filesystem>
+#include <set>
+#include <vector>
+
+#include "base/result.h"
+
+namespace platform {
+
+/// The folders in which the system mounts the drives that this person plugs in.
+std::vector<std::filesystem::path> media_folders();
+
+/// What is mounted directly in one of these folders. Asks the system alone and never a drive, which may not
+/// answer.
+Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders);
+
+}  // namespace platform

@@ -1,0 +1,166 @@
+#include "monitors/file_watcher.h"
+
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <thread>
+
+#include "db/database.h"
+#include "eicar.h"
+#include "engine/ai.h"
+#include "engine/cache.h"
+#include "engine/vault.h"
+#include "engine/yara.h"
+#include "private_folder.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using monitors::FileWatcher;
+using testing::SizeIs;
+
+/// The whole of real-time protection over a folder of its own.
+class FileWatcherTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::create_directories(downloads_);
+    ASSERT_TRUE(start().ok());
+  }
+  void TearDown() override {
+    watcher_.stop();
+    tasks_.stop();
+  }
+
+  Result<> start() { return watcher_.start_with_paths({downloads_}, services_); }
+
+  std::filesystem::path write(const std::string& name, const std::string& content) {
+    const auto path = downloads_ / name;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path) << content;
+    return path;
+  }
+
+  /// Whether it comes true; a slow computer gets its time.
+  static bool soon(const std::function<bool()>& is_true) {
+    for (int i = 0; i < 1000; ++i) {
+      if (is_true()) return true;
+      std::this_thread::sleep_for(10ms);
+    }
+    return false;
+  }
+  static bool vanishes(const std::filesystem::path& path) {
+    return soon([&] { return !std::filesystem::exists(path); });
+  }
+  std::vector<db::ThreatLogEntry> log() {
+    return store_->threat_log_rows(db::ThreatFilter::Everything, 100).value();
+  }
+  types::AppStats stats() { return *state_->stats.lock_anyway(); }
+
+  PrivateFolder folder_;
+  const std::filesystem::path downloads_ = folder_.path() / "Downloads";
+  const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
+  const std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
+  const std::shared_ptr<engine::QuarantineVault> vault_ =
+      std::make_shared<engine::QuarantineVault>(folder_.path());
+  std::atomic<bool> vault_is_full_ = false;
+  std::atomic<int> attempts_ = 0;
+  /// What the cloud service does with a question.
+  Locked<engine::CloudLookup> cloud_{
+      [](const auto&, const auto&) -> Result<api::CloudDetections> { return api::CloudDetections(); }};
+  const monitors::WatcherServices services_{
+      state_,
+      store_,
+      vault_,
+      engine::FileHashCache::open(*store_).value(),
+      std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
+      std::make_shared<engine::AiEngine>(folder_.path() / "models"),
+      [this](const auto& digests, const auto& stop) {
+        const engine::CloudLookup lookup = *cloud_.lock_anyway();
+        return lookup(digests, stop);
+      },
+      [this](const engine::Detection& found, std::string_view source) {
+        ++attempts_;
+        return !vault_is_full_ && vault_->quarantine_file(found.file, found.threat.id).ok() &&
+               store_->insert_threat(found.threat, std::string(source), "quarantined").ok();
+      }};
+  Tasks tasks_;
+  FileWatcher watcher_{tasks_, platform::FileEvents::make(tasks_, {})};
+};
+
+TEST_F(FileWatcherTest, QuarantinesWhatArrivesInAFolderMadeAMomentBefore) {
+  EXPECT_TRUE(vanishes(write("new/folder/test.com", eicar())));
+  EXPECT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  EXPECT_EQ(stats().threats_blocked, 1u);
+  EXPECT_EQ(stats().malware_detected, 1u);
+  ASSERT_THAT(log(), SizeIs(1));
+  EXPECT_EQ(log()[0].action, "quarantined");
+  EXPECT_EQ(log()[0].source, "realtime");
+}
+
+TEST_F(FileWatcherTest, ASilentCloudHoldsUpNothing) {
+  std::atomic<bool> is_asked = false;
+  *cloud_.lock_anyway() = [&](const auto&, std::stop_token stop) -> Result<api::CloudDetections> {
+    is_asked = true;
+    while (!stop.stop_requested()) std::this_thread::sleep_for(1ms);
+    return error::config("no answer");
+  };
+  write("clean.sh", "echo hello");
+  ASSERT_TRUE(soon([&] { return is_asked.load(); }));
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+}
+
+TEST_F(FileWatcherTest, WhatTheCloudKnowsIsQuarantinedToo) {
+  *cloud_.lock_anyway() = [](const auto& digests, const auto&) -> Result<api::CloudDetections> {
+    return api::CloudDetections({{digests[0], true, "Bad", "high"}});
+  };
+  EXPECT_TRUE(vanishes(write("clean.sh", "echo hello")));
+  ASSERT_TRUE(soon([&] { return !log().empty(); }));
+  EXPECT_EQ(log()[0].name, "Bad");
+}
+
+TEST_F(FileWatcherTest, PipesAndLinksAreLeftAlone) {
+  ::mkfifo((downloads_ / "pipe").c_str(), 0600);
+  const auto target = folder_.path() / "target";
+  std::ofstream(target) << eicar();
+  std::filesystem::create_symlink(target, downloads_ / "link.com");
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  EXPECT_TRUE(std::filesystem::exists(target));
+  EXPECT_THAT(log(), SizeIs(1));
+}
+
+TEST_F(FileWatcherTest, WhatCantBeMovedIsReportedOnceAndTriedAgain) {
+  vault_is_full_ = true;
+  const auto path = write("test.com", eicar());
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  write("test.com", eicar());
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 2; }));
+  EXPECT_THAT(log(), SizeIs(1));
+  EXPECT_EQ(log()[0].action, "reported");
+  EXPECT_EQ(stats().malware_detected, 1u);
+  vault_is_full_ = false;
+  EXPECT_TRUE(vanishes(path));
+  EXPECT_GE(attempts_, 3);
+}
+
+TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
+  for (int i = 0; i < 20'000; ++i) write(std::to_string(i / 100) + "/" + std::to_string(i) + ".txt", "text");
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+  EXPECT_TRUE(soon([&] { return stats().files_monitored >= 20'001; })) << stats().files_monitored;
+}
+
+TEST_F(FileWatcherTest, StopsAndStartsAgain) {
+  watcher_.stop();
+  EXPECT_FALSE(watcher_.is_running());
+  EXPECT_TRUE(start().ok());
+  EXPECT_TRUE(start().ok());
+  EXPECT_TRUE(watcher_.is_running());
+  EXPECT_TRUE(vanishes(write("seen.com", eicar())));
+  watcher_.stop();
+  tasks_.stop();
+  EXPECT_EQ(start().error().message, "Failed to start the real-time scanner: the program is ending");
+  EXPECT_FALSE(watcher_.is_running());
+}
+
+}  // namespace

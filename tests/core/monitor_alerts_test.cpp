@@ -1,0 +1,38 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/scan_file.h"
+#include "monitors/alerts.h"
+#include "private_store.h"
+
+namespace {
+
+using MonitorAlerts = PrivateStore;
+
+TEST_F(MonitorAlerts, WhatTheStoreRefusesIsRaisedAgain) {
+  const auto store = open();
+  monitors::Alerts alerts(store);
+  const auto names = [&] {
+    std::vector<std::string> names;
+    for (const auto& row : *store->threat_log_rows(db::ThreatFilter::Everything, 10))
+      names.push_back(row.name + " " + row.action);
+    return names;
+  };
+  const auto alert = [](const char* name) {
+    return engine::new_threat("/a", name, "high", "ransomware", types::Verdict::Suspicious);
+  };
+  file()
+      .run("CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END")
+      .value();
+  EXPECT_FALSE(alerts.raise(alert("one")).ok());
+  EXPECT_FALSE(alerts.raise(alert("two"), "usb", "reported").ok());
+  alerts.raise_waiting();
+  EXPECT_TRUE(alerts.is_waiting("/a", "two"));
+
+  file().run("DROP TRIGGER full").value();
+  alerts.raise_waiting();
+  EXPECT_FALSE(alerts.any_waiting());
+  EXPECT_THAT(names(), testing::UnorderedElementsAre("one alerted", "two reported"));
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+#include "monitors/ransomware_shield.h"
+
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <thread>
+
+#include "private_store.h"
+#include "random_bytes.h"
+#include "zip_fixture.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using monitors::RansomwareShield;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+/// The shield over a folder of documents that things really happen in.
+class RansomwareShieldTest : public PrivateStore {
+ protected:
+  void SetUp() override {
+    std::filesystem::create_directories(documents_);
+    ASSERT_TRUE(shield_.start(store_).ok());
+    std::this_thread::sleep_for(200ms);  // what lies there already is not told
+  }
+  void TearDown() override {
+    shield_.stop();
+    tasks_.stop();
+  }
+
+  static void write(const std::filesystem::path& file, const std::string& content) {
+    std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file) << content;
+  }
+  /// Everything that the shell does in the documents' folder.
+  void run(const std::string& command) const {
+    const std::string all = "cd '" + documents_.native() + "' && { " + command + "; } > /dev/null 2>&1";
+    ASSERT_EQ(std::system(all.c_str()), 0) << command;
+  }
+  std::vector<db::ThreatLogEntry> alerts() {
+    return store_->threat_log_rows(db::ThreatFilter::Everything, 100).value();
+  }
+  /// After the time that the shield takes to make up its mind.
+  std::vector<db::ThreatLogEntry> alerts_in_the_end() {
+    std::this_thread::sleep_for(2500ms);
+    return alerts();
+  }
+
+  const std::filesystem::path documents_ = folder_.path() / "Documents";
+  const std::shared_ptr<db::Database> store_ = open();
+  Tasks tasks_;
+  const std::shared_ptr<platform::FileEvents> events_ = platform::FileEvents::make(tasks_, {});
+  RansomwareShield shield_{tasks_, events_, {documents_, folder_.path() / "missing"}};
+};
+
+std::string numbered(const std::string& name, int number) { return name + std::to_string(number); }
+
+TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
+  const auto write_all = [&](const std::string& content) {
+    for (int i = 0; i < 20; ++i) write(documents_ / numbered("letter", i), content);
+  };
+  write_all(std::string(5000, 'a'));
+  EXPECT_THAT(alerts_in_the_end(), IsEmpty());
+  shield_.stop();  // no half minute of quiet for this test
+  ASSERT_TRUE(shield_.start(store_).ok());
+
+  for (int turn = 0; turn < 100 && alerts().empty(); ++turn) {
+    write_all(random_bytes(5000));
+    std::this_thread::sleep_for(200ms);
+  }
+  write_all(random_bytes(5000));
+  const auto alerts = alerts_in_the_end();
+  ASSERT_THAT(alerts, SizeIs(1));
+  EXPECT_EQ(alerts[0].name, "Ransomware Behavior Detected");
+  EXPECT_EQ(alerts[0].path, documents_);
+  EXPECT_EQ(alerts[0].action, "alerted");
+  EXPECT_EQ(store_->module_alerts()->at("ransomware").count, 1);
+}
+
+TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
+  // An office program writes the new document beside the old one and renames it.
+  for (int i = 0; i < 20; ++i) {
+    const auto document = documents_ / "office" / (numbered("report", i) + ".docx");
+    write(document, "old");
+    write(document.native() + ".tmp", zip_fixture({{"word/document.xml", random_bytes(5000)}}));
+    std::filesystem::rename(document.native() + ".tmp", document);
+  }
+  run("mkdir project && cd project && git init && for i in $(seq 30); do "
+      "  echo \"int f$i() { return $i; }\" > f$i.cpp; head -c 3000 /dev/urandom | base64 > data$i.txt; done "
+      "&&"
+      "git add . && git -c user.name=a -c user.email=a@b.invalid commit -m all");
+  run("git clone project cloned");
+  run("cd cloned && for i in $(seq 30); do g++ -c f$i.cpp & done; wait; ar rc all.a *.o && rm *.o");
+  EXPECT_THAT(alerts_in_the_end(), IsEmpty());
+}
+
+TEST_F(RansomwareShieldTest, IsRunningOnlyWhileItWatches) {
+  EXPECT_TRUE(shield_.is_running());
+  shield_.stop();
+  EXPECT_FALSE(shield_.is_running());
+  tasks_.stop();
+  EXPECT_FALSE(shield_.start(store_).ok());
+  EXPECT_FALSE(shield_.is_running());
+}
+
+}  // namespace

@@ -1,0 +1,154 @@
+#include "monitors/realtime_cloud.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+using monitors::Moment;
+using monitors::RealtimeCloud;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using types::Verdict;
+
+engine::FileScanResult clean(const std::string& digest) {
+  return {.hashes = engine::FileHashes{"sha-" + digest, "md5-" + digest}};
+}
+
+class RealtimeCloudTest : public testing::Test {
+ protected:
+  Verdict check(const std::string& path, const std::string& digest) {
+    return cloud_.check(path, clean(digest), now_).verdict;
+  }
+  void add(int count) {
+    for (int i = 0; i < count; ++i) check(std::to_string(i) + ".exe", std::to_string(i));
+  }
+  /// What is asked once it may be.
+  std::vector<std::string> ask() {
+    now_ = std::max(now_, cloud_.next_question(false, now_).value());
+    return cloud_.ask(now_);
+  }
+  std::vector<std::string> answer(std::vector<api::ThreatLookupResult> known) {
+    return cloud_.take_answer(api::CloudDetections(std::move(known)), now_);
+  }
+  std::chrono::nanoseconds wait(bool urgent = false) {
+    return cloud_.next_question(urgent, now_).value() - now_;
+  }
+
+  RealtimeCloud cloud_;
+  Moment now_ = Moment() + 24h;
+};
+
+TEST_F(RealtimeCloudTest, AsksOnlyAboutCleanProgramsAndScripts) {
+  check("notes.txt", "1");
+  cloud_.check("a.exe", {.not_checked = true}, now_);
+  cloud_.check("a.exe", {}, now_);
+  auto found = clean("2");
+  found.verdict = Verdict::Suspicious;
+  cloud_.check("a.exe", found, now_);
+  EXPECT_EQ(cloud_.next_question(false, now_), std::nullopt);
+  check("a.exe", "3");
+  check("a.exe", "3");
+  EXPECT_EQ(wait(), 150ms);
+  EXPECT_THAT(ask(), ElementsAre("md5-3", "sha-3"));
+  EXPECT_EQ(cloud_.next_question(false, now_), std::nullopt) << "one question at a time";
+}
+
+TEST_F(RealtimeCloudTest, AKnownFileIsAFindingAtItsNextScan) {
+  struct Case {
+    std::optional<std::string> name, severity, family;
+    Verdict verdict;
+    std::string shown_name, shown_severity, shown_type;
+  };
+  const std::vector<Case> cases = {
+      {"Bad", "high", "Trojan", Verdict::Malicious, "Bad", "high", "Trojan"},
+      {"puaBundle", "high", {}, Verdict::Suspicious, "puaBundle", "high", "Cloud"},
+      {"Bad", "critical", "PUA.Tool", Verdict::Suspicious, "Bad", "critical", "PUA.Tool"},
+      {"Bad", "medium", {}, Verdict::Suspicious, "Bad", "medium", "Cloud"},
+      {"Bad", "High", {}, Verdict::Suspicious, "Bad", "high", "Cloud"},
+      {{}, {}, {}, Verdict::Malicious, "Cloud.Known.Signature", "high", "Cloud"},
+  };
+  for (std::size_t i = 0; i < cases.size(); ++i) {
+    const Case& one = cases[i];
+    const std::string digest = std::to_string(i), path = digest + ".exe";
+    EXPECT_EQ(check(path, digest), Verdict::Clean);
+    ask();
+    EXPECT_THAT(answer({{"SHA-" + digest, true, one.name, one.severity, one.family}}), ElementsAre(path));
+    const auto result = cloud_.check(path, clean(digest), now_);
+    ASSERT_TRUE(result.threat) << i;
+    EXPECT_EQ(result.verdict, one.verdict) << i;
+    EXPECT_EQ(result.threat->name, one.shown_name);
+    EXPECT_EQ(result.threat->severity, one.shown_severity);
+    EXPECT_EQ(result.threat->threat_type, one.shown_type);
+  }
+}
+
+TEST_F(RealtimeCloudTest, AKnownEntryMakesTheArchiveAFinding) {
+  auto archive = clean("archive");
+  archive.archive_entries = {{"sha-entry", "md5-entry"}};
+  cloud_.check("a.zip", archive, now_);
+  EXPECT_THAT(ask(), ElementsAre("md5-entry", "sha-entry", "md5-archive", "sha-archive"));
+  EXPECT_THAT(answer({{"md5-entry", true, "Bad"}}), ElementsAre("a.zip"));
+  EXPECT_EQ(cloud_.check("a.zip", archive, now_).threat->name, "Bad");
+}
+
+TEST_F(RealtimeCloudTest, AnAnswerHoldsForSixHours) {
+  check("a.exe", "1");
+  ask();
+  answer({});
+  now_ += 6h - 1s;
+  check("a.exe", "1");
+  EXPECT_EQ(cloud_.next_question(false, now_), std::nullopt);
+  now_ += 1s;
+  check("a.exe", "1");
+  EXPECT_TRUE(cloud_.next_question(false, now_));
+}
+
+TEST_F(RealtimeCloudTest, PacesItsQuestions) {
+  add(1);
+  EXPECT_EQ(wait(true), 2s) << "while scans are urgent more is collected";
+  add(300);
+  EXPECT_EQ(wait(true), 0s) << "a full question goes out at once";
+  EXPECT_THAT(ask(), SizeIs(500));
+  answer({});
+  EXPECT_EQ(wait(), 150ms);
+  EXPECT_THAT(ask(), SizeIs(100));
+  answer({});
+  for (const auto pause : {150ms, 150ms, 150ms, 4000ms}) {
+    check("a.exe", std::to_string(now_.time_since_epoch().count()));
+    EXPECT_EQ(wait(), pause);
+    ask();
+    answer({});
+  }
+}
+
+TEST_F(RealtimeCloudTest, AsksTwentyTimesAMinuteAtMost) {
+  const Moment first = now_;
+  for (int question = 0; question < 20; ++question) {
+    add(250 * (question + 1));  // only the new ones count
+    EXPECT_EQ(wait(), 0s);
+    ask();
+    answer({});
+  }
+  add(250 * 21);
+  EXPECT_EQ(cloud_.next_question(false, now_), first + 1min);
+}
+
+TEST_F(RealtimeCloudTest, ASilentServiceIsAskedLaterAndLater) {
+  add(3);
+  for (const auto pause : {60s, 120s, 240s, 480s, 600s, 600s}) {
+    const auto asked = ask();
+    EXPECT_THAT(asked, SizeIs(6));
+    EXPECT_EQ(asked.front(), "md5-0") << "in the same order";
+    EXPECT_THAT(cloud_.take_answer(error::config("no answer"), now_), IsEmpty());
+    EXPECT_EQ(wait(), pause);
+  }
+  ask();
+  answer({});
+  check("a.exe", "next");
+  EXPECT_LE(wait(), 4s);
+}
+
+}  // namespace

@@ -1,0 +1,74 @@
+#include "monitors/scrambled_files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "base/files.h"
+#include "private_folder.h"
+#include "random_bytes.h"
+
+namespace {
+
+using namespace std::string_literals;
+using monitors::is_scrambled;
+
+TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
+  const PrivateFolder folder;
+  const auto file = folder.path() / "file";
+  const std::string random = "?" + random_bytes(70'000).substr(1);
+  const struct {
+    const char* what;
+    std::string content;
+    std::optional<bool> scrambled;
+  } cases[] = {
+      {"random", random, true},
+      {"the shortest", random.substr(0, 1024), true},
+      {"too short", random.substr(0, 1023), std::nullopt},
+      {"empty", "", std::nullopt},
+      {"text", std::string(70'000, 'a'), false},
+      {"ZIP", "PK\3\4" + random, false},
+      {"xz",
+       "\xFD"
+       "7zXZ\0"s +
+           random,
+       false},
+      {"TIFF", "MM\0*"s + random, false},
+      {"zlib", "\x78\x9C" + random, false},
+      {"no zlib", "\x78\x9D" + random, true},
+      {"video", "?\0\0\0ftyp"s + random, false},
+      {"random behind the beginning", std::string(64 * 1024, 'a') + random, false},
+  };
+  for (const auto& [what, content, scrambled] : cases) {
+    files::replace(file, content).value();
+    EXPECT_EQ(is_scrambled(file), scrambled) << what;
+  }
+}
+
+TEST(ScrambledFiles, NeitherWaitsNorFollowsLinks) {
+  const PrivateFolder folder;
+  ASSERT_EQ(::mkfifo((folder.path() / "pipe").c_str(), 0600), 0);
+  std::filesystem::create_symlink("/dev/urandom", folder.path() / "device");
+  files::replace(folder.path() / "random", random_bytes(5000)).value();
+  std::filesystem::create_symlink("random", folder.path() / "link");
+  for (const char* name : {"pipe", "device", "link", "missing", "."})
+    EXPECT_EQ(is_scrambled(folder.path() / name), std::nullopt) << name;
+}
+
+TEST(ScrambledFiles, TwoThirdsOfAtLeastFour) {
+  const PrivateFolder folder;
+  const auto most = [&](int random, int plain) {
+    std::vector<std::filesystem::path> files = {folder.path() / "missing"};
+    for (int i = 0; i < random + plain; ++i) {
+      files.push_back(folder.path() / std::to_string(i));
+      files::replace(files.back(), i < random ? random_bytes(2000) : std::string(2000, 'a')).value();
+    }
+    return monitors::most_are_scrambled(files);
+  };
+  EXPECT_FALSE(most(3, 0));
+  EXPECT_TRUE(most(4, 0));
+  EXPECT_TRUE(most(3, 1));
+  EXPECT_TRUE(most(4, 2));
+  EXPECT_FALSE(most(3, 2));
+}
+
+}  // namespace
