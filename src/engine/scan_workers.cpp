@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "base/panic.h"
+#include "platform/thread_priority.h"
 
 namespace engine {
 
@@ -72,6 +73,7 @@ bool ScanWorkers::next_turn(Turn& turn, const std::stop_token& stop) {
 }
 
 void ScanWorkers::work(const std::stop_token& stop) {
+  platform::let_others_go_first();
   for (Turn turn; !stop.stop_requested() && next_turn(turn, stop);) {
     try {
       turn.file->result = scan_(turn.file->path, turn.number, stop);

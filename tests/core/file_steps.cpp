@@ -37,6 +37,9 @@ int fsync(int file) { return change_files(SYS_fsync, file); }
 int rename(const char* from, const char* to) noexcept {
   return change_files(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0);
 }
+int link(const char* from, const char* to) noexcept {
+  return change_files(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
+}
 int unlink(const char* path) noexcept { return change_files(SYS_unlinkat, AT_FDCWD, path, 0); }
 int mkdir(const char* path, mode_t mode) noexcept { return change_files(SYS_mkdirat, AT_FDCWD, path, mode); }
 

@@ -134,7 +134,7 @@ TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
             "Failed to create restore dir: Not a directory (os error 20)");
   fs::remove(people_ / "a");
 
-  // The disk fails at the restored file's new name.
+  // The folder goes away right before the restored file gets its name.
   bool interrupted = false;
   for (int step = 0; !interrupted; ++step) {
     file_steps::interrupt(step, [&] {
