@@ -108,10 +108,7 @@ Result<> Engines::switch_module(const std::string& id, bool on) const {
   if (runs_in_service(id) && link->delegated()) TRY(link->switch_module(id, on));
 
   const std::lock_guard one_at_a_time(state.switching);
-  if (const Result<> driven = drive(id, on); !driven.ok()) {
-    tell_problem(state, id, driven.error().message);
-    return driven;
-  }
+  TRY(drive(id, on));
   const std::string problem = remember_module(*services.store, id, on);
   const auto protection = TRY(state.protection.lock());
   ModuleState* const module = find_module(*protection, id);

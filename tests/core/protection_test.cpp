@@ -61,6 +61,21 @@ TEST(ProtectionVerdict, FollowsFromModulesAndFindings) {
   }
 }
 
+/// Watches, but the system's table has no place left for one folder.
+class FullTable : public platform::FileEvents {
+  struct Watch : platform::FileWatch {
+    void add(const std::filesystem::path&) override {}
+    void remove(const std::filesystem::path&) override {}
+    std::vector<platform::UnwatchedFolder> unwatched() const override {
+      return {{"/home/me/locked", error::io(EACCES)}, {"/home/me/Downloads", error::io(ENOSPC)}};
+    }
+  };
+  Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
+                                                     platform::FileEventReceiver) override {
+    return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>());
+  }
+};
+
 /// The real monitors. They watch the folders of whoever runs the test, and never move a file.
 class ProtectionTest : public PrivateStore {
  protected:
@@ -141,6 +156,14 @@ TEST_F(ProtectionTest, AModuleThatCantStartIsNotActiveAndSaysWhy) {
   engines_.follow_switches();
   EXPECT_EQ(modules(), "error error error unavailable unavailable ");
   EXPECT_EQ(status().modules[0].note, why);
+}
+
+TEST_F(ProtectionTest, AModuleThatMissesAFolderIsNotActiveAndSaysWhich) {
+  engines_.watcher = std::make_shared<Locked<monitors::FileWatcher>>(
+      monitors::FileWatcher(tasks_, std::make_shared<FullTable>()));
+  engines_.follow_switches();
+  EXPECT_EQ(modules(), "error active active unavailable unavailable ");
+  EXPECT_EQ(status().modules[0].note, "Downloads is not watched: No space left on device (os error 28)");
 }
 
 TEST_F(ProtectionTest, ThePollWaitsForNobodyWhoSwitches) {
