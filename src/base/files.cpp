@@ -149,8 +149,11 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {
 }
 
 Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
-  const int no_follow = links == Links::Refuse ? O_NOFOLLOW : 0;
-  OpenFile file(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | no_follow));
+  const int how =
+      O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
+  // That we read a file is no use of it, and noting the time would cost a write. Only its owner may ask so.
+  OpenFile file(::open(path.c_str(), how | O_NOATIME));
+  if (file.number() < 0 && errno == EPERM) file = OpenFile(::open(path.c_str(), how));
   if (file.number() < 0) return error::io(errno);
   struct stat found {};
   if (::fstat(file.number(), &found) != 0) return error::io(errno);
