@@ -63,11 +63,14 @@ struct Protection {
     return api::CloudDetections();
   }
   bool quarantine(const engine::Detection& found) const {
-    return vault->quarantine_file(found.file, found.threat.id).ok() &&
-           store->insert_threat(found.threat, "realtime", "quarantined").ok();
+    const bool is_done = vault->quarantine_file(found.file, found.threat.id).ok() &&
+                         store->insert_threat(found.threat, "realtime", "quarantined").ok();
+    ++quarantined;
+    return is_done;
   }
 
   std::atomic<bool> cloud_is_silent = false;
+  mutable std::atomic<int> quarantined = 0;
   std::shared_ptr<db::Database> store;
   std::shared_ptr<engine::QuarantineVault> vault;
   monitors::WatcherServices services;
@@ -94,6 +97,7 @@ double median(std::vector<double> runs) {
 void measure_quarantine(Protection& protection, const std::filesystem::path& downloads,
                         const std::filesystem::path& beside, std::string_view when) {
   std::vector<double> ours, direct;
+  const int earlier = protection.quarantined;
   for (int run = 0; run < 31; ++run) {
     std::ofstream(beside / "test.com") << eicar();
     direct.push_back(milliseconds([&] {
@@ -105,7 +109,10 @@ void measure_quarantine(Protection& protection, const std::filesystem::path& dow
     std::ofstream(downloads / "clean.sh") << "echo " << run;  // something to ask the cloud about
     std::this_thread::sleep_for(200ms);
     std::ofstream(downloads / "test.com") << eicar();
-    ours.push_back(milliseconds([&] { wait_until_gone(downloads / "test.com"); }));
+    const int before = run * 2 + 1 + earlier;
+    ours.push_back(milliseconds([&] {
+      while (protection.quarantined == before) std::this_thread::sleep_for(100us);
+    }));
   }
   fmt::print(
       "from closing a harmful file to its quarantine{}: {:.2f} ({:.1f} ms, {:.1f} ms), at most {:.1f} ms\n",

@@ -118,14 +118,14 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
   auto next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
   while (!stop.stop_requested()) {
     take_folders(trees);
-    if (trees.is_looking()) {
-      trees.look_on(kBetweenGulps);
-    } else {
+    if (!trees.is_looking()) {
       trees.wait(wake_up_, trees.wants_retry() ? kBetweenRetries : -1ms);
       eventfd_t raised = 0;
       ::eventfd_read(wake_up_.number(), &raised);
-      system_clock().wait(stop, kBetweenGulps);
     }
+    const auto next_gulp = std::chrono::steady_clock::now() + kBetweenGulps;
+    trees.look_on(kBetweenGulps);
+    system_clock().wait(stop, next_gulp - std::chrono::steady_clock::now());
     trees.read_queue();
     if (std::chrono::steady_clock::now() >= next_retry) {
       trees.retry();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <poll.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
@@ -84,18 +85,20 @@ void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longes
 
 void FolderTrees::read_queue() {
   alignas(inotify_event) char buffer[64 * 1024];
+  constexpr ssize_t kLongestEvent = sizeof(inotify_event) + NAME_MAX + 1;
   constexpr int kMostReads = 64;  // then somebody else has a turn
   for (int reads = 0; reads < kMostReads; ++reads) {
     const times::Time before = times::now();
     const ssize_t size = ::read(queue_.number(), buffer, sizeof buffer);
-    if (size <= 0) {
-      if (looks_.empty()) settled_ = before - kClockSlack;
-      break;
-    }
     for (const char* next = buffer; next < buffer + size;) {
       const auto& event = *reinterpret_cast<const inotify_event*>(next);
       handle(event);
       next += sizeof event + event.len;
+    }
+    // There was room for more, so that was all. What has come since waits for the next gulp.
+    if (size + kLongestEvent <= static_cast<ssize_t>(sizeof buffer)) {
+      if (looks_.empty()) settled_ = before - kClockSlack;
+      break;
     }
   }
   end_gulp();
