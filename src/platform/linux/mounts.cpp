@@ -11,6 +11,27 @@ namespace platform {
 
 namespace {
 
+using namespace std::string_view_literals;
+
+/// File systems. "autofs" is none of them: it stands for local disks too until somebody enters it.
+constexpr std::array kWithoutDisk = {"proc"sv,
+                                     "sysfs"sv,
+                                     "nfs"sv,
+                                     "nfs4"sv,
+                                     "cifs"sv,
+                                     "smb3"sv,
+                                     "smbfs"sv,
+                                     "afs"sv,
+                                     "ceph"sv,
+                                     "lustre"sv,
+                                     "coda"sv,
+                                     "fuse.sshfs"sv,
+                                     "fuse.rclone"sv,
+                                     "fuse.gvfsd-fuse"sv,
+                                     "fuse.glusterfs"sv,
+                                     "fuse.s3fs"sv,
+                                     "fuse.curlftpfs"sv};
+
 /// Blanks and the like stand there as a backslash and three octal digits.
 std::string unescape(std::string_view text) {
   const auto is_octal = [](char c) { return c >= '0' && c <= '7'; };
@@ -49,12 +70,6 @@ Result<std::vector<Mount>> read_mounts() {
   }
   return mounts;
 }
-
-constexpr std::array<std::string_view, 18> kWithoutDisk = {
-    "proc",           "sysfs",     "autofs",        "nfs",         "nfs4",
-    "cifs",           "smb3",      "smbfs",         "afs",         "ceph",
-    "lustre",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
-    "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
 
 }  // namespace
 
