@@ -11,26 +11,12 @@ namespace platform {
 
 namespace {
 
-using namespace std::string_view_literals;
-
 /// File systems. "autofs" is none of them: it stands for local disks too until somebody enters it.
-constexpr std::array kWithoutDisk = {"proc"sv,
-                                     "sysfs"sv,
-                                     "nfs"sv,
-                                     "nfs4"sv,
-                                     "cifs"sv,
-                                     "smb3"sv,
-                                     "smbfs"sv,
-                                     "afs"sv,
-                                     "ceph"sv,
-                                     "lustre"sv,
-                                     "coda"sv,
-                                     "fuse.sshfs"sv,
-                                     "fuse.rclone"sv,
-                                     "fuse.gvfsd-fuse"sv,
-                                     "fuse.glusterfs"sv,
-                                     "fuse.s3fs"sv,
-                                     "fuse.curlftpfs"sv};
+constexpr std::array<std::string_view, 18> kWithoutDisk = {
+    "proc",           "sysfs",     "nfs",           "nfs4",        "cifs",
+    "smb3",           "smbfs",     "afs",           "ceph",        "lustre",
+    "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
+    "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
 
 /// Blanks and the like stand there as a backslash and three octal digits.
 std::string unescape(std::string_view text) {
@@ -93,7 +79,7 @@ Result<std::set<std::string>> mounts_without_disk() {
   };
   std::set<std::string> found;
   for (const Mount& mount : TRY(read_mounts())) {
-    if (std::ranges::find(kWithoutDisk, mount.kind) == kWithoutDisk.end() || holds_home(mount.point))
+    if (std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk) || holds_home(mount.point))
       continue;
     found.insert(mount.point);
   }
