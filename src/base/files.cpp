@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
 
 #include "base/ids.h"
 
@@ -28,6 +29,17 @@ Result<> write_new(const std::filesystem::path& path, std::string_view content) 
   const OpenFile file = TRY(create_new(path));
   TRY(write_all(file, content));
   return flush(file);
+}
+
+Result<OpenFile> open_folder(const std::filesystem::path& folder) {
+  OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (opened.number() < 0) return error::io(errno);
+  return opened;
+}
+
+Result<> flush_disk_of(const std::filesystem::path& folder) {
+  if (::syncfs(TRY(open_folder(folder)).number()) != 0) return error::io(errno);
+  return {};
 }
 
 }  // namespace
@@ -102,11 +114,7 @@ Result<> flush(const OpenFile& file) {
   return {};
 }
 
-Result<> flush_folder(const std::filesystem::path& folder) {
-  const OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (opened.number() < 0) return error::io(errno);
-  return flush(opened);
-}
+Result<> flush_folder(const std::filesystem::path& folder) { return flush(TRY(open_folder(folder))); }
 
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;
@@ -118,6 +126,32 @@ Result<> replace(const std::filesystem::path& path, std::string_view content) {
     return written;
   }
   return flush_folder(path.parent_path());
+}
+
+Result<> create_together(const std::filesystem::path& folder,
+                         const std::map<std::string, std::string>& contents) {
+  std::vector<std::filesystem::path> made;
+  const auto create = [&]() -> Result<> {
+    for (const auto& [name, content] : contents) {
+      const std::filesystem::path fresh = folder / (name + ".new");
+      const OpenFile file = TRY(create_new(fresh));
+      made.push_back(fresh);
+      TRY(write_all(file, content));
+    }
+    TRY(flush_disk_of(folder));
+    for (std::filesystem::path& path : made) {
+      std::filesystem::path final_path = path;
+      final_path.replace_extension();
+      TRY(rename_new(path, final_path));
+      path = std::move(final_path);
+    }
+    return flush_folder(folder);
+  };
+  Result<> created = create();
+  if (!created.ok()) {
+    for (const std::filesystem::path& path : made) ::unlink(path.c_str());
+  }
+  return created;
 }
 
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to) {
@@ -149,8 +183,7 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {
 }
 
 Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
-  const int how =
-      O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
+  const int how = O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
   // That we read a file is no use of it, and noting the time would cost a write. Only its owner may ask so.
   OpenFile file(::open(path.c_str(), how | O_NOATIME));
   if (file.number() < 0 && errno == EPERM) file = OpenFile(::open(path.c_str(), how));
