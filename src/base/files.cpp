@@ -1,5 +1,6 @@
 #include "base/files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -16,13 +17,21 @@ namespace files {
 
 namespace {
 
+/// Disks know times beyond a count of nanoseconds. Those become the nearest that can be read back.
+times::Time time_of(const timespec& at) {
+  using namespace std::chrono;
+  constexpr sys_seconds kFirst = sys_days(1678y / 1 / 1);
+  constexpr sys_seconds kLast = sys_days(2262y / 1 / 1) - 1s;
+  return std::clamp(sys_seconds(seconds(at.tv_sec)), kFirst, kLast) + nanoseconds(at.tv_nsec);
+}
+
 Facts facts_of(const struct stat& found) {
-  const auto time = [](const timespec& at) {
-    return times::Time(std::chrono::seconds(at.tv_sec) + std::chrono::nanoseconds(at.tv_nsec));
-  };
-  return {
-      static_cast<uint64_t>(found.st_size), time(found.st_mtim),   time(found.st_ctim), found.st_mode & 07777,
-      {found.st_dev, found.st_ino},         S_ISREG(found.st_mode)};
+  return {static_cast<uint64_t>(found.st_size),
+          time_of(found.st_mtim),
+          time_of(found.st_ctim),
+          found.st_mode & 07777,
+          {found.st_dev, found.st_ino},
+          S_ISREG(found.st_mode)};
 }
 
 Result<> write_new(const std::filesystem::path& path, std::string_view content) {
