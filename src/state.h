@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -43,6 +44,8 @@ struct ModuleState {
   std::string id;
   std::string name;
   bool enabled = true;
+  /// What keeps it from doing as its switch says, for the person; empty when nothing does.
+  std::string problem = {};
 };
 
 struct ProtectionState {
@@ -63,6 +66,11 @@ struct ProtectionState {
 struct AppState {
   Locked<ScanState> scan;
   Locked<ProtectionState> protection;
+  /// Held by whoever switches protection modules, who may have to wait for a monitor. Comes before
+  /// `protection`, which is never held that long: pages ask for it every few seconds.
+  std::mutex switching;
+  /// The last counts that could be read.
+  Locked<std::optional<types::FindingSummary>> findings;
   Locked<types::AppStats> stats;
   std::atomic<bool> gaming_mode = false;
 };

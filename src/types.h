@@ -52,11 +52,12 @@ struct ModuleStatus {
 };
 
 struct ProtectionStatus {
-  /// "protected", "partial", "at-risk", "disabled", "attention" or "threats"
+  /// "protected", "partial", "at-risk", "disabled", "attention" or "threats"; "unknown" when all modules are
+  /// active and nobody could read what was found
   std::string overall_status;
   uint32_t security_score = 0;
   uint32_t unresolved_threats = 0;
-  FindingSummary findings;
+  std::optional<FindingSummary> findings;
   bool real_time_protection = false;
   bool runs_in_app = false;
   std::string definition_version;

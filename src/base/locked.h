@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <exception>
 #include <mutex>
 #include <optional>
@@ -45,6 +46,9 @@ class Locked {
 
   Held lock_anyway() { return Held(*this, std::unique_lock(mutex_)); }
 
+  /// Whether lock() refuses. Never waits.
+  bool is_poisoned() const { return poisoned_; }
+
   /// Never waits: nothing while somebody holds the lock. The first refuses like lock(), the second does not
   /// mind.
   std::optional<Held> try_lock() {
@@ -60,6 +64,6 @@ class Locked {
 
  private:
   std::mutex mutex_;
-  bool poisoned_ = false;
+  std::atomic<bool> poisoned_ = false;
   T value_{};
 };

@@ -11,6 +11,7 @@
 #include "commands/open_folder.h"
 #include "commands/passwords.h"
 #include "commands/problems.h"
+#include "commands/protection.h"
 #include "commands/quarantine.h"
 #include "commands/rules.h"
 #include "commands/scan_schedule.h"
@@ -40,6 +41,7 @@ shell::Commands built_commands() {
   add_open_folder_commands(commands);
   add_password_commands(commands);
   add_problem_commands(commands);
+  add_protection_commands(commands);
   add_quarantine_commands(commands);
   add_rule_commands(commands);
   add_scan_commands(commands);

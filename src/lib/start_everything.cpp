@@ -17,6 +17,7 @@
 #include "monitors/webcam_guard.h"
 #include "password_vault/vault.h"
 #include "platform/folders.h"
+#include "protection/engines.h"
 #include "protection_service/link.h"
 #include "quarantine/quarantine.h"
 #include "scans/scans.h"
@@ -178,6 +179,12 @@ Result<> follow_scan_schedule(shell::App& app) {
   });
 }
 
+/// The last step: protection uses everything before it.
+Result<> start_protection(shell::App& app) {
+  TRY(protection::Engines::from_app(app)).follow_switches();
+  return {};
+}
+
 Result<> start_at_login(shell::App& app) {
   login_start::enable_once(app, *app.find<db::Database>());
   return {};
@@ -187,11 +194,11 @@ Result<> start_at_login(shell::App& app) {
 
 Result<> start_everything(shell::App& app) {
   // Each step stands on those before it. A new service puts its step at its place.
-  for (const auto step :
-       {open_store, open_quarantine, start_cloud_client, recall_sign_in, send_problem_reports,
-        recall_statistics, recall_module_switches, recall_gaming_mode, open_file_hash_cache,
-        build_scan_engine, link_protection_service, place_monitors, open_password_vault,
-        fingerprint_own_files, follow_scan_schedule, threat_database::start, start_at_login}) {
+  for (const auto step : {open_store, open_quarantine, start_cloud_client, recall_sign_in,
+                          send_problem_reports, recall_statistics, recall_module_switches, recall_gaming_mode,
+                          open_file_hash_cache, build_scan_engine, place_monitors, link_protection_service,
+                          open_password_vault, fingerprint_own_files, follow_scan_schedule,
+                          threat_database::start, start_at_login, start_protection}) {
     TRY(step(app));
   }
   return {};

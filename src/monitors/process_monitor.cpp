@@ -43,6 +43,8 @@ Instances look(const std::vector<Process>& processes, const Instances& known, Al
 
 }  // namespace
 
+std::span<const std::string_view> attack_tools() { return kAttackTools; }
+
 std::optional<std::string_view> attack_tool(std::string_view process_name) {
   const auto tool = std::ranges::find(kAttackTools, text::lower(process_name));
   return tool == kAttackTools.end() ? std::nullopt : std::optional(*tool);

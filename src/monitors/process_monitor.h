@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -15,6 +16,8 @@
 
 namespace monitors {
 
+/// The programs that it looks for.
+std::span<const std::string_view> attack_tools();
 /// The attack tool that goes by this name, in any letter case; nothing for any other.
 std::optional<std::string_view> attack_tool(std::string_view process_name);
 

@@ -156,6 +156,10 @@ void RansomwareShield::stop() {
   logging::info("Ransomware shield stopped");
 }
 
+std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const {
+  return watch_ == nullptr ? std::vector<platform::UnwatchedFolder>() : watch_->unwatched();
+}
+
 void RansomwareShield::add_protected_dir(const std::filesystem::path& folder) {
   const std::filesystem::path added = without_last_slash(folder);
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return;

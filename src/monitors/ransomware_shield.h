@@ -27,6 +27,8 @@ class RansomwareShield {
   void stop();
   /// Whether it watches and checks at this moment.
   bool is_running() const { return watch_ != nullptr && thread_.is_running(); }
+  /// Folders whose files nobody sees, though the shield runs.
+  std::vector<platform::UnwatchedFolder> unwatched() const;
 
   /// Until the program ends. A folder that is listed already stays listed once.
   void add_protected_dir(const std::filesystem::path& folder);

@@ -1,14 +1,12 @@
 #include "protection_service/link.h"
 
+#include <algorithm>
+
 #include "error_report.h"
 
 namespace protection_service {
 
-bool ServiceLink::delegated() {
-  if (!wanted_) return false;
-  const auto status = status_.lock();
-  return status.ok() && (*status)->has_value();
-}
+bool ServiceLink::delegated() { return status().has_value(); }
 
 void ServiceLink::refresh() {
   if (!wanted_) return;
@@ -20,13 +18,41 @@ void ServiceLink::refresh() {
   *status_.lock_anyway() = std::move(status);
 }
 
-std::optional<ModuleRun> ServiceLink::module(std::string_view id) {
-  const auto status = status_.lock();
-  if (!wanted_ || !status.ok() || !**status) return std::nullopt;
-  for (const ModuleRun& module : (**status)->modules) {
-    if (module.id == id) return module;
+void ServiceLink::freshen() {
+  using namespace std::chrono_literals;
+  if (!delegated()) return;
+  {
+    const auto last = freshened_at_.lock_anyway();
+    const auto now = std::chrono::steady_clock::now();
+    if (*last && now - **last < 2s) return;
+    *last = now;
   }
-  return std::nullopt;
+  const Result<Reply> reply = ipc_->ask({"status"});
+  if (!reply.ok() || !std::holds_alternative<Status>(*reply)) return;
+  if (const auto status = status_.lock_anyway(); status->has_value()) *status = std::get<Status>(*reply);
+}
+
+std::optional<Status> ServiceLink::status() {
+  if (!wanted_) return std::nullopt;
+  const auto status = status_.lock();
+  return status.ok() ? **status : std::nullopt;
+}
+
+std::optional<ModuleRun> ServiceLink::module(std::string_view id) {
+  const std::optional<Status> known = status();
+  if (!known) return std::nullopt;
+  const auto found = std::ranges::find(known->modules, id, &ModuleRun::id);
+  return found == known->modules.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<types::FindingSummary> ServiceLink::findings() {
+  const std::optional<Status> known = status();
+  return known ? std::optional(known->findings) : std::nullopt;
+}
+
+std::optional<std::vector<std::string>> ServiceLink::folders() {
+  const std::optional<Status> known = status();
+  return known ? std::optional(known->folders) : std::nullopt;
 }
 
 Result<Json> ServiceLink::exchange(const Request& request) {

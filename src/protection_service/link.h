@@ -1,7 +1,10 @@
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "base/locked.h"
 #include "protection_service/transport.h"
@@ -21,9 +24,20 @@ class ServiceLink {
 
   /// Asks the service for its status and keeps the answer. Waits for the service.
   void refresh();
+  /// For a page that asks every few seconds: renews the status that is kept, at most once in two seconds.
+  /// Does not change who carries the work. Waits for the service.
+  void freshen();
 
-  /// How the service's last status tells this module; nothing when it does not.
+  /// What the service's last status tells; nothing while it doesn't carry the work.
   std::optional<ModuleRun> module(std::string_view id);
+  std::optional<types::FindingSummary> findings();
+  /// Those that the service watches.
+  std::optional<std::vector<std::string>> folders();
+
+  /// Has the service switch one of its modules. Waits for it, and fails like call().
+  Result<> switch_module(const std::string& id, bool on) {
+    return call({"module", {{"id", id}, {"enabled", on}}});
+  }
 
   /// Sends one request and reads the reply as a T; `void` needs no data. Waits for the service, so never on
   /// the main thread. Fails with kind Config and a sentence for the person.
@@ -40,12 +54,14 @@ class ServiceLink {
   }
 
  private:
+  std::optional<Status> status();
   /// The reply's data; null for a reply without any.
   Result<Json> exchange(const Request& request);
 
   std::unique_ptr<Ipc> ipc_;
   bool wanted_;
   Locked<std::optional<Status>> status_;
+  Locked<std::optional<std::chrono::steady_clock::time_point>> freshened_at_;
 };
 
 }  // namespace protection_service

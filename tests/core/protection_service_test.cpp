@@ -102,6 +102,16 @@ TEST(ServiceLink, DelegatesOnlyWhileItIsWantedAndTheServiceAnswers) {
   link.refresh();
   EXPECT_FALSE(link.delegated());
 
+  const std::deque<Result<Reply>> replies = {Reply(Status{.folders = {"a"}}), Reply(Status{.folders = {"b"}}),
+                                             Reply(Status{.folders = {"c"}})};
+  ServiceLink polled(std::make_unique<ScriptedService>(replies), true);
+  polled.freshen();
+  EXPECT_FALSE(polled.delegated()) << "only a refresh changes who carries the work";
+  polled.refresh();
+  polled.freshen();
+  polled.freshen();
+  EXPECT_THAT(polled.folders().value(), testing::ElementsAre("b")) << "asked once in two seconds";
+
   ServiceLink unwanted(std::make_unique<ScriptedService>(std::deque<Result<Reply>>{}), false);
   unwanted.refresh();
   EXPECT_FALSE(unwanted.delegated());

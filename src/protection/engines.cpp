@@ -1,0 +1,134 @@
+#include "protection/engines.h"
+
+#include <algorithm>
+
+#include "api/threat.h"
+#include "base/logging.h"
+#include "engine/ai.h"
+#include "engine/cache.h"
+#include "engine/yara.h"
+#include "quarantine/quarantine.h"
+
+namespace protection {
+
+namespace {
+
+using state::ModuleState;
+
+template <class Monitor, class Start>
+Result<> drive_monitor(Locked<Monitor>& monitor, bool on, std::string_view name, Start start) {
+  const auto held = TRY(monitor.lock());
+  if (!on) {
+    held->stop();
+    return {};
+  }
+  const Result<> started = start(*held);
+  if (started.ok()) return {};
+  return error::config(fmt::format("Could not start {}: {}", name, started.error().message));
+}
+
+/// Nothing for an id that no module has.
+ModuleState* find_module(state::ProtectionState& protection, std::string_view id) {
+  const auto found = std::ranges::find(protection.modules, id, &ModuleState::id);
+  return found == protection.modules.end() ? nullptr : &*found;
+}
+
+void tell_problem(state::AppState& state, std::string_view id, const std::string& problem) {
+  const auto held = state.protection.lock();
+  if (!held.ok()) return;
+  if (ModuleState* module = find_module(**held, id)) module->problem = problem;
+}
+
+/// Gives what the person has to know when it fails.
+std::string remember_module(db::Database& store, const std::string& id, bool on) {
+  const Result<> saved = store.set_setting("module." + id + ".enabled", on ? "true" : "false");
+  if (saved.ok()) return "";
+  logging::warn("Could not save module {} = {}: {}", id, on, saved.error().display());
+  return "This choice could not be saved, and holds until Quelvane is closed.";
+}
+
+}  // namespace
+
+bool runs_in_service(std::string_view id) { return id == "realtime" || id == "usb-guard" || id == "process"; }
+
+bool is_unavailable(std::string_view id) { return id == "process" || id == "webcam"; }
+
+Result<Engines> Engines::from_app(const shell::App& app) {
+  const auto store = app.find<db::Database>();
+  const auto vault = app.find<engine::QuarantineVault>();
+  const auto client = app.find<api::ApiClient>();
+  Engines engines{.watcher = app.find<Locked<monitors::FileWatcher>>(),
+                  .shield = app.find<Locked<monitors::RansomwareShield>>(),
+                  .usb = app.find<Locked<monitors::UsbGuard>>(),
+                  .link = app.find<protection_service::ServiceLink>(),
+                  .services = {.state = app.find<state::AppState>(),
+                               .store = store,
+                               .vault = vault,
+                               .cache = app.find<engine::FileHashCache>(),
+                               .rules = app.find<engine::YaraEngine>(),
+                               .classifier = app.find<engine::AiEngine>(),
+                               .cloud =
+                                   [client](const auto& digests, std::stop_token stop) {
+                                     return api::lookup_blocking(*client, digests, std::move(stop));
+                                   },
+                               .quarantine =
+                                   [store, vault](const auto& found, std::string_view source) {
+                                     return quarantine::quarantine_threat(found, source, *store, *vault);
+                                   }}};
+  const monitors::WatcherServices& with = engines.services;
+  const bool has_all = engines.watcher && engines.shield && engines.usb && engines.link && with.state &&
+                       store && vault && with.cache && with.rules && with.classifier && client;
+  if (!has_all) return error::config("Protection is still starting");
+  return engines;
+}
+
+Result<> Engines::drive(std::string_view id, bool on) const {
+  if (is_unavailable(id)) return {};
+  const bool runs_here = on && !(runs_in_service(id) && link->delegated());
+  if (id == "realtime") {
+    return drive_monitor(*watcher, runs_here, "real-time protection",
+                         [&](auto& monitor) { return monitor.start(services); });
+  }
+  if (id == "ransomware") {
+    return drive_monitor(*shield, runs_here, "ransomware shield",
+                         [&](auto& monitor) { return monitor.start(services.store); });
+  }
+  if (id == "usb-guard") {
+    return drive_monitor(*usb, runs_here, "USB guard",
+                         [&](auto& monitor) { return monitor.start(services); });
+  }
+  return error::config("No monitor backs module " + std::string(id));
+}
+
+Result<> Engines::switch_module(const std::string& id, bool on) const {
+  state::AppState& state = *services.state;
+  if (find_module(*TRY(state.protection.lock()), id) == nullptr) {
+    return error::config("Unknown protection module: " + id);
+  }
+  if (runs_in_service(id) && link->delegated()) TRY(link->switch_module(id, on));
+
+  const std::lock_guard one_at_a_time(state.switching);
+  TRY(drive(id, on));
+  const std::string problem = remember_module(*services.store, id, on);
+  const auto protection = TRY(state.protection.lock());
+  ModuleState* const module = find_module(*protection, id);
+  module->enabled = on;
+  module->problem = problem;
+  if (id == "realtime") protection->real_time_enabled = on;
+  return {};
+}
+
+void Engines::follow_switches() const {
+  state::AppState& state = *services.state;
+  const std::lock_guard one_at_a_time(state.switching);
+  std::vector<ModuleState> modules;
+  if (const auto protection = state.protection.lock(); protection.ok()) modules = (*protection)->modules;
+  for (const ModuleState& module : modules) {
+    const Result<> driven = drive(module.id, module.enabled);
+    if (!driven.ok())
+      logging::warn("Module {} does not follow its switch: {}", module.id, driven.error().message);
+    tell_problem(state, module.id, driven.ok() ? "" : driven.error().message);
+  }
+}
+
+}  // namespace protection

@@ -1,0 +1,131 @@
+#include "protection/status.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/logging.h"
+#include "base/text.h"
+#include "db/database.h"
+#include "platform_support.h"
+
+namespace protection {
+
+namespace {
+
+using Folders = std::vector<std::filesystem::path>;
+
+/// What a monitor does at this moment, here or in the service.
+struct Run {
+  bool is_running = false;
+  /// Why it misses something though it runs.
+  std::string problem = {};
+};
+
+std::string name_of(const std::filesystem::path& folder) {
+  return text::valid_utf8((folder.has_filename() ? folder.filename() : folder).native());
+}
+
+/// A folder that may not be read is told among the blocked ones.
+std::string tell_unwatched(const std::vector<platform::UnwatchedFolder>& folders) {
+  const auto found =
+      std::ranges::find_if(folders, [](const auto& folder) { return folder.error.system_error != EACCES; });
+  if (found == folders.end()) return "";
+  return fmt::format("{} is not watched: {}", name_of(found->folder), found->error.message);
+}
+
+/// While somebody starts or stops the monitor, it is told as its switch stands.
+template <class Monitor>
+Run look_at(Locked<Monitor>& monitor, const state::ModuleState& module) {
+  const auto held = monitor.try_lock();
+  if (!held) return {.is_running = module.enabled && !monitor.is_poisoned()};
+  Run run{.is_running = (*held)->is_running()};
+  if constexpr (requires { (*held)->unwatched(); }) run.problem = tell_unwatched((*held)->unwatched());
+  return run;
+}
+
+Run look_at(const state::ModuleState& module, const Engines& engines) {
+  if (module.id == "realtime") return look_at(*engines.watcher, module);
+  if (module.id == "ransomware") return look_at(*engines.shield, module);
+  if (module.id == "usb-guard") return look_at(*engines.usb, module);
+  return {};
+}
+
+Folders folders_of(std::string_view module) {
+  if (module == "realtime") return monitors::FileWatcher::get_watch_paths();
+  if (module == "ransomware") return monitors::RansomwareShield::get_default_protected_dirs();
+  return {};
+}
+
+/// Adds the names of the folders that the system hides from a module. False when it hides every one.
+bool note_blocked_folders(std::string_view module, std::vector<std::string>& names) {
+  const Folders folders = folders_of(module);
+  const Folders blocked = platform_support::blocked_folders(folders);
+  for (const std::filesystem::path& folder : blocked) {
+    if (std::ranges::find(names, name_of(folder)) == names.end()) names.push_back(name_of(folder));
+  }
+  std::error_code unreadable;
+  const auto there = std::ranges::count_if(
+      folders, [&](const auto& folder) { return std::filesystem::is_directory(folder, unreadable); });
+  return blocked.empty() || std::cmp_not_equal(blocked.size(), there);
+}
+
+void add_module(types::ProtectionStatus& status, const state::ModuleState& module, const Engines& engines) {
+  const auto in_service = runs_in_service(module.id) ? engines.link->module(module.id) : std::nullopt;
+  const bool is_on = in_service ? in_service->enabled : module.enabled;
+  const Run run = in_service ? Run{.is_running = in_service->running} : look_at(module, engines);
+  if (module.id == "realtime") status.real_time_protection = run.is_running;
+
+  const bool sees_folders = !run.is_running || note_blocked_folders(module.id, status.blocked_folders);
+  const bool is_healthy = run.is_running && run.problem.empty() && sees_folders;
+  const std::string& problem = run.problem.empty() ? module.problem : run.problem;
+  status.modules.push_back({.id = module.id,
+                            .name = module.name,
+                            .enabled = is_on,
+                            .status = is_unavailable(module.id) ? "unavailable"
+                                      : !is_on                  ? "inactive"
+                                      : is_healthy              ? "active"
+                                                                : "error",
+                            .note = problem.empty() ? std::nullopt : std::optional(problem)});
+}
+
+/// The service's own while it carries the work. What can't be read now is as it was read last.
+std::optional<types::FindingSummary> findings(const Engines& engines) {
+  if (auto told = engines.link->findings()) return told;
+  const auto read = engines.services.store->finding_summary();
+  const auto last = engines.services.state->findings.lock_anyway();
+  if (read.ok()) *last = *read;
+  else logging::warn("Could not read the findings: {}", read.error().display());
+  return *last;
+}
+
+}  // namespace
+
+Verdict judge(const std::vector<types::ModuleStatus>& modules,
+              const std::optional<types::FindingSummary>& findings) {
+  const uint32_t score = state::ProtectionState::security_score_from(modules);
+  if (findings && (findings->needs_action != 0 || findings->alerts_to_review != 0))
+    return {"threats", std::min(score, 40u)};
+  if (findings && findings->to_check != 0) return {"attention", std::min(score, 70u)};
+  if (score >= 100) return {findings ? "protected" : "unknown", 100};
+  if (score >= 50) return {"partial", score};
+  return {score > 0 ? "at-risk" : "disabled", score};
+}
+
+Result<types::ProtectionStatus> build_status(const Engines& engines) {
+  const auto found = findings(engines);
+  // Copied, since the disk is asked below.
+  const state::ProtectionState protection = *TRY(engines.services.state->protection.lock());
+  types::ProtectionStatus status{.unresolved_threats = found ? found->needs_action : 0,
+                                 .findings = found,
+                                 .runs_in_app = !engines.link->delegated(),
+                                 .definition_version = protection.definition_version,
+                                 .last_definition_update = protection.last_definition_update,
+                                 .known_threats = protection.known_threats};
+  for (const state::ModuleState& module : protection.modules) add_module(status, module, engines);
+  const auto [overall, score] = judge(status.modules, found);
+  status.overall_status = overall;
+  status.security_score = score;
+  return status;
+}
+
+}  // namespace protection

@@ -1,0 +1,121 @@
+// Protection as a whole, in the real core after a plain start.
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { test } from "node:test";
+import { setTimeout as wait } from "node:timers/promises";
+import { Driver, dataFolder, privateHome } from "./driver.mjs";
+
+// Put together here, so that this file is none.
+const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
+/** Nobody listens there: the cloud knows nothing. */
+const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
+
+class Computer {
+  constructor(t) {
+    t.after(() => this.driver?.end()); // before the home is deleted
+    this.home = privateHome(t);
+    mkdirSync(join(this.home, "Downloads"));
+  }
+
+  async start() {
+    this.driver = new Driver(this.home, noCloud);
+    assert.deepEqual(await this.driver.started(), { ready: true });
+  }
+
+  async restart() {
+    assert.equal(await this.driver.end(), 0);
+    await this.start();
+  }
+
+  /** A command that must succeed. */
+  async call(command, args) {
+    const { ok, error } = await this.driver.call(command, args);
+    assert.equal(error, undefined, command);
+    return ok;
+  }
+
+  status = () => this.call("get_protection_status");
+  toggle = (moduleId, enabled) => this.call("toggle_protection_module", { moduleId, enabled });
+
+  /** Arrives in Downloads, in a folder made a moment before. */
+  arrive(name, content = eicar) {
+    const file = join(this.home, "Downloads", name);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, content);
+    return file;
+  }
+
+  async until(what, holds) {
+    for (let attempt = 0; attempt < 2000; attempt++) {
+      if (await holds()) return;
+      await wait(10);
+    }
+    assert.fail(`waited in vain until ${what}`);
+  }
+
+  async isCaught(file) {
+    await this.until(`${file} is gone`, () => !existsSync(file));
+    const items = await this.call("get_quarantine_items");
+    assert.ok(items.some((item) => item.original_path === file));
+  }
+
+  becomes(verdict) {
+    return this.until(`the status is ${verdict}`, async () => (await this.status()).overall_status === verdict);
+  }
+}
+
+test("a harmful file that arrives is caught, while the switch is on, also after a restart", async (t) => {
+  const computer = new Computer(t);
+  await computer.start();
+  await computer.isCaught(computer.arrive("new/first.com"));
+
+  const off = await computer.call("toggle_real_time_protection", { enabled: false });
+  assert.deepEqual([off.real_time_protection, off.overall_status, off.security_score], [false, "partial", 66]);
+  const left = computer.arrive("off/second.com");
+  await wait(1000);
+  assert.ok(existsSync(left));
+
+  await computer.restart();
+  assert.equal((await computer.status()).modules[0].status, "inactive");
+  computer.arrive("off/third.com");
+  await wait(1000);
+  assert.ok(existsSync(left));
+
+  const on = await computer.call("toggle_real_time_protection", { enabled: true });
+  assert.deepEqual([on.real_time_protection, on.overall_status, on.security_score], [true, "protected", 100]);
+  await computer.isCaught(computer.arrive("on/fourth.com"));
+  await computer.restart();
+  await computer.isCaught(computer.arrive("again/fifth.com"));
+});
+
+test("every way in which a computer can stand", async (t) => {
+  const computer = new Computer(t);
+  mkdirSync(dataFolder(computer.home), { recursive: true });
+  const vault = join(dataFolder(computer.home), "quarantine_vault");
+  writeFileSync(vault, "no folder: nothing can be moved into it");
+  await computer.start();
+
+  const { modules, ...status } = await computer.status();
+  assert.deepEqual(
+    modules.map((module) => module.status),
+    ["active", "active", "active", "unavailable", "unavailable"],
+  );
+  assert.deepEqual([status.overall_status, status.runs_in_app, status.blocked_folders], ["protected", true, []]);
+  assert.equal((await computer.toggle("usb-guard", false)).overall_status, "partial");
+  assert.equal((await computer.toggle("realtime", false)).overall_status, "at-risk");
+  assert.equal((await computer.toggle("ransomware", false)).overall_status, "disabled");
+  for (const module of ["usb-guard", "realtime", "ransomware"]) await computer.toggle(module, true);
+
+  const file = computer.arrive("stays.com");
+  await computer.becomes("threats");
+  assert.equal((await computer.status()).unresolved_threats, 1);
+  rmSync(file);
+  await computer.becomes("attention");
+
+  const store = join(dataFolder(computer.home), "quelvane.db");
+  execFileSync("sqlite3", [store, "ALTER TABLE threat_log RENAME TO hidden"]);
+  assert.equal((await computer.status()).overall_status, "attention", "as the findings were read last");
+  execFileSync("sqlite3", [store, "ALTER TABLE hidden RENAME TO threat_log"]);
+});
