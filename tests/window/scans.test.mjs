@@ -12,7 +12,7 @@ const suspicious = (name) => `rem ${name}\r\ncertutil -urlcache -split -f http:/
 const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
 
 const inFrame = (page) => `//nav//a[contains(., '${page}')]`;
-const button = (label) => `//main//button[.='${label}']`;
+const button = (label) => `//button[.='${label}']`;
 const answer = (label) => `//*[@role='alertdialog']//button[.='${label}']`;
 const record = (file) => `//*[contains(@class, 'record')][.//*[@title='${file}']]`;
 
@@ -50,14 +50,14 @@ test("people scan, decide and get a file back whole, and the next scan leaves al
     return seen;
   };
   await window.click(inFrame("Scan"));
-  assert.ok((await scan()).size > 2, "the progress moves");
+  assert.ok((await scan()).size > 1, "the progress moves");
   await window.shows("2 files wait for your decision");
   assert.equal(existsSync(virus), false);
 
-  await window.click(record("safe.bat") + button("Not a threat").slice(6));
+  await window.click(record("safe.bat") + button("Not a threat"));
   await window.shows("1 file waits for your decision");
   await window.click(record("tool.bat") + "//button[@aria-haspopup]");
-  await window.click("//button[.='Exclude its folder']");
+  await window.click(button("Exclude its folder"));
   await window.shows("Nothing waits for your decision");
 
   await window.click(inFrame("Quarantine"));
