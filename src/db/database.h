@@ -85,12 +85,13 @@ class Database {
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   Result<> mark_threat_restored(std::string_view id);
+  /// With every other open report of the same file.
   Result<> mark_threat_allowed(std::string_view id);
   /// Raised by every alert that a company's console wants to hear of at once.
   WakeUp& alert_signal() { return alert_signal_; }
 
   // findings.cpp: what the log's rows mean today
-  /// The newest row of every path, newest first.
+  /// One for each file that was found, newest first.
   Result<std::vector<Finding>> findings();
   /// Those that need action.
   Result<std::vector<ThreatLogEntry>> unresolved_findings();

@@ -98,9 +98,7 @@ Attention attention(const std::vector<ThreatLogEntry>& rows, const std::vector<F
 Result<std::vector<Finding>> Database::findings() {
   constexpr uint32_t kMost = 10'000;
   std::vector<Finding> findings;
-  std::unordered_set<std::string> seen;
-  for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::OpenFindings, kMost))) {
-    if (!seen.insert(row.path).second) continue;
+  for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::Findings, kMost))) {
     if (const auto state = state_of(row)) findings.push_back({std::move(row), *state});
   }
   return findings;

@@ -12,10 +12,12 @@ std::string_view condition(ThreatFilter filter) {
   switch (filter) {
     case ThreatFilter::Everything: return "";
     case ThreatFilter::NotPrivacy: return "WHERE LOWER(threat_type) <> 'privacy'";
-    case ThreatFilter::OpenFindings:
-      return "WHERE COALESCE(action_taken, 'reported') <> 'alerted' "
+    case ThreatFilter::Findings:
+      // A scan and a monitor may both report a file. The row written last tells what became of it.
+      return "WHERE rowid IN (SELECT MAX(rowid) FROM threat_log "
+             "WHERE COALESCE(action_taken, 'reported') <> 'alerted' "
              "AND LOWER(threat_type) NOT IN ('privacy', 'suspicious process') "
-             "AND name <> 'Ransomware Behavior Detected'";
+             "AND name <> 'Ransomware Behavior Detected' GROUP BY path)";
   }
   return "";
 }
@@ -87,7 +89,11 @@ Result<> Database::mark_threat_restored(std::string_view id) {
 }
 
 Result<> Database::mark_threat_allowed(std::string_view id) {
-  TRY(TRY(conn())->change("UPDATE threat_log SET action_taken = 'allowed' WHERE id = ?1", id));
+  TRY(
+      TRY(conn())->change("UPDATE threat_log SET action_taken = 'allowed' WHERE id = ?1 "
+                          "OR (path = (SELECT path FROM threat_log WHERE id = ?1) AND COALESCE(action_taken, "
+                          "'reported') = 'reported')",
+                          id));
   return {};
 }
 

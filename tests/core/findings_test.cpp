@@ -100,6 +100,23 @@ TEST_F(ThreatLog, AFindingIsTheNewestRowOfItsFile) {
   EXPECT_EQ(summary.to_check, 3u);
 }
 
+TEST_F(ThreatLog, AFileThatAScanAndAMonitorReportedIsOneFinding) {
+  const auto states = [&] {
+    std::vector<db::FindingState> all;
+    for (const db::Finding& finding : store_->findings().value()) all.push_back(finding.state);
+    return all;
+  };
+  insert("scan", "/a", 20s, "reported");
+  insert("monitor", "/a", 10s, "reported");
+  insert("scan", "/a", 20s, "quarantined");
+  EXPECT_THAT(states(), ElementsAre(db::FindingState::Quarantined));
+
+  insert("scan", "/a", 20s, "reported");
+  store_->mark_threat_allowed("scan").value();
+  EXPECT_THAT(states(), ElementsAre(db::FindingState::MarkedSafe));
+  EXPECT_FALSE(store_->has_open_report("/a", "Evil"));
+}
+
 TEST(Reviews, AskForWhatIsRecentOrWaitsInTheConsole) {
   const std::string long_id(60, 'i');
   const db::Reviews reviews{{"reviewed"}, {std::string(56, 'i')}};
