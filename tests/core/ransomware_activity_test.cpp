@@ -98,6 +98,30 @@ TEST_F(Activity, AFolderIsLookedAtOnceAndThenHasItsQuiet) {
   EXPECT_EQ(again(), 0);  // it has raised its alert
 }
 
+TEST_F(Activity, WhatChangesWhileAFolderIsLeftAloneIsLookedAtAfterwards) {
+  const auto change = [&](int files) { return suspicious_after(FileEventKind::Written, "a", "", files); };
+  EXPECT_EQ(change(20), 20);
+  EXPECT_EQ(change(5), 0);  // during the look
+  tracker_.looked(kDocuments / "a", false, now_);
+  EXPECT_EQ(change(20), 0);
+  EXPECT_THAT(tracker_.after_quiet(now_ + 29s), SizeIs(0));
+  now_ += 30s;
+  const auto again = tracker_.after_quiet(now_);
+  ASSERT_THAT(again, SizeIs(1));
+  EXPECT_THAT(again[0].files, SizeIs(12));
+  EXPECT_EQ(again[0].files.front(), kDocuments / "a/20");
+
+  tracker_.looked(kDocuments / "a", false, now_);
+  EXPECT_EQ(change(19), 0);
+  now_ += 1min;
+  EXPECT_THAT(tracker_.after_quiet(now_), SizeIs(0));
+  EXPECT_FALSE(tracker_.any_quiet());
+
+  EXPECT_EQ(change(20), 20);
+  tracker_.looked(kDocuments / "a", false, now_);
+  EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".locked", 3), 3) << "no quiet for these";
+}
+
 TEST(RansomwareNames, FoldersThatProgramsKeep) {
   const struct {
     const char* folder;
