@@ -73,7 +73,7 @@ class ActivityTracker {
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;
-  /// When a file last vanished from a folder that a person keeps.
+  /// When a document last vanished from a folder that a person keeps.
   std::optional<Moment> last_removal_;
   std::unordered_set<std::string> alerted_;
   std::unordered_map<std::string, LaterChanges> later_;

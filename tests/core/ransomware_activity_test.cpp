@@ -76,6 +76,8 @@ TEST_F(Activity, OneFileOrManyFoldersAreNot) {
 TEST_F(Activity, FilesThatVanishElsewhereMakeToolsFoldersCount) {
   remove("project/build/a");
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
+  remove("browser/cookies.sqlite-journal");
+  EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
   remove("letter.docx");
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 20);
   tracker_.looked(found_->folder, false, now_);
@@ -132,6 +134,7 @@ TEST(RansomwareNames, FoldersThatProgramsKeep) {
       {"/home/a/build/Documents/x/Build", true},
       {"/home/a/build/Documents/x/builds", false},
       {"/home/a/build/Documents/WebCache/x", true},
+      {"/home/a/build/Documents/browser/cache2/entries", true},
       {"/home/a/build/Documents/Adobe/x/Profile-1", true},
       {"/home/a/build/Documents/Profile-1/Adobe", false},
       {"/home/a/build/Documents2", true},  // lies in no protected folder, but in "build"
