@@ -55,7 +55,7 @@ class ActivityTracker {
 
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
   /// Must follow once the files of a suspicious folder were looked at: until then nothing more is told of it,
-  /// nor after an alert. A harmless one has half a minute of quiet.
+  /// nor after an alert. A harmless one has half a minute of quiet, but for files held to ransom by name.
   void looked(const std::filesystem::path& folder, bool is_encrypted, Moment now);
   /// The folders whose quiet has ended, and in which many files changed meanwhile: ransomware may have begun
   /// right after somebody's own work. To be asked every few seconds while any_quiet().
