@@ -22,9 +22,8 @@ std::optional<QuarantineItem> read_item(const Row& row) {
 
 Result<std::vector<QuarantineItem>> Database::get_quarantine_items() {
   return read()->list(
-      "SELECT id, file_name, original_path, threat_name, severity, quarantined_at, size FROM "
-      "quarantine_items "
-      "WHERE status = 'quarantined' ORDER BY quarantined_at DESC, rowid DESC",
+      "SELECT id, file_name, original_path, threat_name, severity, quarantined_at, size "
+      "FROM quarantine_items WHERE status = 'quarantined' ORDER BY quarantined_at DESC, rowid DESC",
       read_item);
 }
 
