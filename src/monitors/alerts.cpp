@@ -1,6 +1,7 @@
 #include "monitors/alerts.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 
 namespace monitors {
 
@@ -8,6 +9,8 @@ Result<> Alerts::raise(types::ThreatInfo threat, std::optional<std::string> sour
   constexpr std::size_t kMostWaiting = 1000;
   Result<> written = store_->insert_threat(threat, source, action);
   if (written.ok()) return written;
+  *problem_.lock_anyway() = fmt::format("{} was found at {}, which could not be noted: {}", threat.name,
+                                        threat.path, written.error().message);
   if (waiting_.size() == kMostWaiting) waiting_.pop_front();
   waiting_.push_back({std::move(threat), std::move(source), std::move(action)});
   return written;
@@ -19,6 +22,7 @@ void Alerts::raise_waiting() {
     if (!store_->insert_threat(row.threat, row.source, row.action).ok()) return;
     waiting_.pop_front();
   }
+  problem_.lock_anyway()->clear();
 }
 
 bool Alerts::is_waiting(std::string_view path, std::string_view name) const {

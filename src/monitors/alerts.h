@@ -6,12 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "base/locked.h"
 #include "db/database.h"
 
 namespace monitors {
 
 /// What one monitor tells the threat log. A row that the store refuses waits here, and is raised again. For
-/// one thread at a time.
+/// one thread, but for problem().
 class Alerts {
  public:
   explicit Alerts(std::shared_ptr<db::Database> store) : store_(std::move(store)) {}
@@ -23,6 +24,8 @@ class Alerts {
   void raise_waiting();
   bool any_waiting() const { return !waiting_.empty(); }
   bool is_waiting(std::string_view path, std::string_view name) const;
+  /// For the person, from any thread: what the log does not tell them yet, and why. Empty when it tells all.
+  std::string problem() { return *problem_.lock_anyway(); }
 
  private:
   struct Row {
@@ -33,6 +36,7 @@ class Alerts {
 
   const std::shared_ptr<db::Database> store_;
   std::deque<Row> waiting_;
+  Locked<std::string> problem_;
 };
 
 }  // namespace monitors

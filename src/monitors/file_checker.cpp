@@ -29,7 +29,6 @@ bool FileChecker::check(const std::filesystem::path& path, const std::stop_token
       !result.threat ||
       handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);
   count_file();
-  alerts_.raise_waiting();
   return is_settled;
 }
 

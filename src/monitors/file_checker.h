@@ -29,8 +29,8 @@ struct WatcherServices {
 /// Deals with one file at a time: scans it, quarantines or reports what is found, and counts. For one thread.
 class FileChecker {
  public:
-  FileChecker(const WatcherServices& services, RealtimeCloud& cloud)
-      : with_(services), cloud_(cloud), alerts_(services.store) {}
+  FileChecker(const WatcherServices& services, RealtimeCloud& cloud, Alerts& alerts)
+      : with_(services), cloud_(cloud), alerts_(alerts) {}
 
   /// Passes over whatever is no regular file by now. False when a harmful file could not be quarantined.
   bool check(const std::filesystem::path& path, const std::stop_token& stop);
@@ -41,7 +41,7 @@ class FileChecker {
 
   const WatcherServices& with_;
   RealtimeCloud& cloud_;
-  Alerts alerts_;
+  Alerts& alerts_;
   Moment stats_saved_at_ = Moment::clock::now();
 };
 

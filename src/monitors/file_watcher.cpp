@@ -40,14 +40,16 @@ Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>&
   if (is_running()) return {};
   let_go();
   auto queue = std::make_shared<PathQueue>();
-  const Result<> scanning = tasks_->start(
-      "realtime-scan", [queue, services = std::move(services), tasks = tasks_](const std::stop_token& stop) {
-        ScanLoop(services, queue, *tasks).run(stop);
-      });
+  auto alerts = std::make_shared<Alerts>(services.store);
+  const Result<> scanning = tasks_->start("realtime-scan", [queue, alerts, services = std::move(services),
+                                                            tasks = tasks_](const std::stop_token& stop) {
+    ScanLoop(services, queue, alerts, *tasks).run(stop);
+  });
   if (!scanning.ok()) {
     return error::config("Failed to start the real-time scanner: " + scanning.error().message);
   }
   queue_ = queue;
+  alerts_ = alerts;
   auto watch =
       events_->watch(folders, {.events = [queue](const auto& events) { take_in(*queue, events); },
                                .unwatched =
@@ -74,6 +76,7 @@ void FileWatcher::let_go() {
   watch_.reset();
   if (queue_ != nullptr) queue_->close();
   queue_.reset();
+  alerts_.reset();
 }
 
 std::vector<platform::UnwatchedFolder> FileWatcher::unwatched() const {

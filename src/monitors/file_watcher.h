@@ -32,6 +32,8 @@ class FileWatcher {
 
   /// Whether files are watched and scanned at this moment.
   bool is_running() const { return queue_ != nullptr && !queue_->is_closed(); }
+  /// What was found and is not in the threat log yet; empty when all is.
+  std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
   /// Folders whose files nobody sees, though protection runs.
   std::vector<platform::UnwatchedFolder> unwatched() const;
 
@@ -42,6 +44,7 @@ class FileWatcher {
   std::shared_ptr<platform::FileEvents> events_;
   std::unique_ptr<platform::FileWatch> watch_;
   std::shared_ptr<PathQueue> queue_;
+  std::shared_ptr<Alerts> alerts_;
 };
 
 }  // namespace monitors

@@ -50,39 +50,56 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
   if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
-    if (!is_kept_by_a_program(folder, protected_)) last_removal_ = now;
+    // Browsers delete their journals and locks all the time, and fill their caches beside them.
+    if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
+      last_removal_ = now;
     return std::nullopt;
   }
-  if (is_left_alone(folder, now)) return std::nullopt;
+  if (alerted_.contains(folder)) return std::nullopt;
   const bool is_rename = event.kind == FileEventKind::RenamedTo || event.kind == FileEventKind::MovedIn;
-  const bool is_ransom_copy = event.kind == FileEventKind::Created && has_ransom_extension(event.path);
-  return is_rename || is_ransom_copy ? hear_rename(event.path, now) : hear_change(event.path, now);
-}
-
-std::optional<SuspiciousFolder> ActivityTracker::hear_change(const std::filesystem::path& file, Moment now) {
-  if (!counts(file, now) || changes_.note(file, now) < kManyChanges) return std::nullopt;
-  const std::string folder = file.parent_path();
-  checking_.insert(folder);
-  return SuspiciousFolder{folder, changes_.newest(folder)};
-}
-
-std::optional<SuspiciousFolder> ActivityTracker::hear_rename(const std::filesystem::path& file, Moment now) {
-  const std::string folder = file.parent_path();
-  if (has_ransom_extension(file) && ransom_renames_.note(file, now) >= kManyRansomRenames) {
+  const bool is_new_name = is_rename || event.kind == FileEventKind::Created;
+  const bool is_ransom_name = is_new_name && has_ransom_extension(event.path);
+  if (is_ransom_name && !is_looked_at(folder) &&
+      ransom_renames_.note(event.path, now) >= kManyRansomRenames) {
+    later_.erase(folder);
     alerted_.insert(folder);
     return SuspiciousFolder{folder, {}};
   }
-  if (!counts(file, now) || renames_.note(file, now) < kManyRenames) return std::nullopt;
-  checking_.insert(folder);
-  return SuspiciousFolder{folder, renames_.newest(folder)};
+  if (keep_for_later(event.path, now) || !counts(event.path, now)) return std::nullopt;
+  RecentFiles& recent = is_rename || is_ransom_name ? renames_ : changes_;
+  if (recent.note(event.path, now) < (&recent == &renames_ ? kManyRenames : kManyChanges))
+    return std::nullopt;
+  later_[folder] = {};
+  return SuspiciousFolder{folder, recent.newest(folder)};
 }
 
 void ActivityTracker::looked(const std::filesystem::path& folder, bool is_encrypted, Moment now) {
-  checking_.erase(folder);
   changes_.forget(folder);
   renames_.forget(folder);
-  if (is_encrypted) alerted_.insert(folder);
-  else quiet_until_[folder] = now + kQuiet;
+  if (!is_encrypted) {
+    later_[folder].quiet_until = now + kQuiet;
+    return;
+  }
+  later_.erase(folder);
+  alerted_.insert(folder);
+}
+
+std::vector<SuspiciousFolder> ActivityTracker::after_quiet(Moment now) {
+  std::vector<SuspiciousFolder> suspicious;
+  for (auto next = later_.begin(); next != later_.end();) {
+    auto& [folder, changes] = *next;
+    if (!changes.quiet_until || now < *changes.quiet_until) {
+      ++next;
+    } else if (changes.files.size() < kManyChanges) {
+      next = later_.erase(next);
+    } else {
+      changes.files.resize(kFilesToCheck);
+      suspicious.push_back({folder, {changes.files.begin(), changes.files.end()}});
+      changes = {};
+      ++next;
+    }
+  }
+  return suspicious;
 }
 
 /// In a folder that a program keeps, thousands of files change at every build.
@@ -91,10 +108,21 @@ bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) cons
          (last_removal_ && now - *last_removal_ < kAfterRemoval);
 }
 
-bool ActivityTracker::is_left_alone(const std::string& folder, Moment now) {
-  const auto quiet = quiet_until_.find(folder);
-  return alerted_.contains(folder) || checking_.contains(folder) ||
-         (quiet != quiet_until_.end() && now < quiet->second);
+bool ActivityTracker::is_looked_at(const std::string& folder) const {
+  const auto later = later_.find(folder);
+  return later != later_.end() && !later->second.quiet_until;
+}
+
+bool ActivityTracker::keep_for_later(const std::filesystem::path& file, Moment now) {
+  const auto later = later_.find(file.parent_path());
+  if (later == later_.end()) return false;
+  auto& [quiet_until, files] = later->second;
+  if (quiet_until && now >= *quiet_until) return false;
+  if (!counts(file, now)) return true;
+  std::erase(files, file);
+  files.push_front(file);
+  if (files.size() > kManyChanges) files.pop_back();
+  return true;
 }
 
 /// Over weeks, files change in very many folders.
@@ -102,7 +130,6 @@ void ActivityTracker::drop_old(Moment now) {
   if (now - dropped_old_at_ < kWindow) return;
   dropped_old_at_ = now;
   for (RecentFiles* files : {&changes_, &renames_, &ransom_renames_}) files->drop_old(now);
-  std::erase_if(quiet_until_, [&](const auto& quiet) { return now >= quiet.second; });
 }
 
 }  // namespace monitors

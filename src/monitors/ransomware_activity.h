@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -27,6 +28,14 @@ class RecentFiles {
   std::unordered_map<std::string, std::unordered_map<std::string, Moment>> folders_;
 };
 
+/// What changes in a folder while its files are looked at, and in the quiet after that.
+struct LaterChanges {
+  /// Nothing until the look has ended.
+  std::optional<Moment> quiet_until;
+  /// The last few different files, newest first.
+  std::deque<std::filesystem::path> files;
+};
+
 /// A folder in which ransomware may be at work.
 struct SuspiciousFolder {
   std::filesystem::path folder;
@@ -46,25 +55,28 @@ class ActivityTracker {
 
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
   /// Must follow once the files of a suspicious folder were looked at: until then nothing more is told of it,
-  /// nor after an alert. A harmless one has half a minute of quiet.
+  /// nor after an alert. A harmless one has half a minute of quiet, but for files held to ransom by name.
   void looked(const std::filesystem::path& folder, bool is_encrypted, Moment now);
+  /// The folders whose quiet has ended, and in which many files changed meanwhile: ransomware may have begun
+  /// right after somebody's own work. To be asked every few seconds while any_quiet().
+  std::vector<SuspiciousFolder> after_quiet(Moment now);
+  bool any_quiet() const { return !later_.empty(); }
 
  private:
-  std::optional<SuspiciousFolder> hear_change(const std::filesystem::path& file, Moment now);
-  std::optional<SuspiciousFolder> hear_rename(const std::filesystem::path& file, Moment now);
   bool counts(const std::filesystem::path& file, Moment now) const;
-  bool is_left_alone(const std::string& folder, Moment now);
+  bool is_looked_at(const std::string& folder) const;
+  /// Whether the file's folder is looked at or has its quiet, for which the change is kept.
+  bool keep_for_later(const std::filesystem::path& file, Moment now);
   void drop_old(Moment now);
 
   std::vector<std::filesystem::path> protected_;
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;
-  /// When a file last vanished from a folder that a person keeps.
+  /// When a document last vanished from a folder that a person keeps.
   std::optional<Moment> last_removal_;
-  std::unordered_set<std::string> checking_;
   std::unordered_set<std::string> alerted_;
-  std::unordered_map<std::string, Moment> quiet_until_;
+  std::unordered_map<std::string, LaterChanges> later_;
   Moment dropped_old_at_;
 };
 

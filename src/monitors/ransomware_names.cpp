@@ -62,6 +62,11 @@ std::string lower_name(const std::filesystem::path& name) {
   return text::lower(text::valid_utf8(name.native()));
 }
 
+/// Browsers also call theirs "cache2" and "CacheStorage".
+bool is_cache(std::string_view name) {
+  return name.starts_with("cache") || name.ends_with("cache") || name.ends_with("caches");
+}
+
 /// The folder as seen from the first protected folder that holds it; the whole path without one.
 std::filesystem::path below_protected(const std::filesystem::path& folder,
                                       const std::vector<std::filesystem::path>& protected_folders) {
@@ -97,7 +102,7 @@ bool is_kept_by_a_program(const std::filesystem::path& folder,
   bool in_adobe = false;
   for (const std::filesystem::path& part : below_protected(folder, protected_folders)) {
     const std::string name = lower_name(part);
-    if (kToolFolders.contains(name) || name.ends_with("cache") || name.ends_with("caches")) return true;
+    if (kToolFolders.contains(name) || is_cache(name)) return true;
     if (in_adobe && name.starts_with("profile-")) return true;
     in_adobe = in_adobe || name == "adobe";
   }

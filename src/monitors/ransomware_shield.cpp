@@ -19,8 +19,8 @@ using namespace std::chrono_literals;
 
 /// What the events' thread tells the shield's own.
 struct RansomwareShield::Suspicions {
-  explicit Suspicions(std::vector<std::filesystem::path> protected_folders)
-      : tracker(ActivityTracker(std::move(protected_folders))) {}
+  Suspicions(std::vector<std::filesystem::path> protected_folders, std::shared_ptr<db::Database> store)
+      : tracker(ActivityTracker(std::move(protected_folders))), alerts(std::move(store)) {}
 
   struct Suspicion {
     SuspiciousFolder suspicious;
@@ -28,14 +28,17 @@ struct RansomwareShield::Suspicions {
   };
 
   void hear(const std::vector<platform::FileEvent>& events);
+  void add(SuspiciousFolder suspicious, Moment now);
+  bool look_again(Moment now);
   std::optional<Suspicion> next();
-  void look_into(const Suspicion& suspicion, Alerts& alerts, const std::stop_token& stop);
+  void look_into(const Suspicion& suspicion, const std::stop_token& stop);
   /// The life of the shield's thread.
-  void run(Alerts alerts, const std::stop_token& stop);
+  void run(const std::stop_token& stop);
 
   Locked<ActivityTracker> tracker;
   Locked<std::deque<Suspicion>> waiting;
   WakeUp wake_up;
+  Alerts alerts;
 };
 
 namespace {
@@ -66,13 +69,22 @@ void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& 
   const Moment now = Moment::clock::now();
   const auto held = tracker.lock_anyway();
   for (const platform::FileEvent& event : events) {
-    auto suspicious = held->hear(event, now);
-    if (!suspicious) continue;
-    const bool is_certain = suspicious->files.empty();
-    const auto queue = waiting.lock_anyway();
-    queue->insert(is_certain ? queue->begin() : queue->end(), {std::move(*suspicious), now});
-    wake_up.raise();
+    if (auto suspicious = held->hear(event, now)) add(std::move(*suspicious), now);
   }
+}
+
+void RansomwareShield::Suspicions::add(SuspiciousFolder suspicious, Moment now) {
+  const bool is_certain = suspicious.files.empty();
+  const auto queue = waiting.lock_anyway();
+  queue->insert(is_certain ? queue->begin() : queue->end(), {std::move(suspicious), now});
+  wake_up.raise();
+}
+
+/// Whether a folder has its quiet.
+bool RansomwareShield::Suspicions::look_again(Moment now) {
+  const auto held = tracker.lock_anyway();
+  for (SuspiciousFolder& suspicious : held->after_quiet(now)) add(std::move(suspicious), now);
+  return held->any_quiet();
 }
 
 std::optional<RansomwareShield::Suspicions::Suspicion> RansomwareShield::Suspicions::next() {
@@ -83,8 +95,7 @@ std::optional<RansomwareShield::Suspicions::Suspicion> RansomwareShield::Suspici
   return first;
 }
 
-void RansomwareShield::Suspicions::look_into(const Suspicion& suspicion, Alerts& alerts,
-                                             const std::stop_token& stop) {
+void RansomwareShield::Suspicions::look_into(const Suspicion& suspicion, const std::stop_token& stop) {
   constexpr auto kUntilWritten = 1s;
   const auto& [folder, files] = suspicion.suspicious;
   if (files.empty()) return raise_alert(folder, alerts);
@@ -95,11 +106,12 @@ void RansomwareShield::Suspicions::look_into(const Suspicion& suspicion, Alerts&
   else logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
 }
 
-void RansomwareShield::Suspicions::run(Alerts alerts, const std::stop_token& stop) {
+void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
   while (!stop.stop_requested()) {
     alerts.raise_waiting();
-    if (const auto suspicion = next()) look_into(*suspicion, alerts, stop);
-    else wake_up.wait(stop, alerts.any_waiting() ? 5s : 24h);
+    const bool any_quiet = look_again(Moment::clock::now());
+    if (const auto suspicion = next()) look_into(*suspicion, stop);
+    else wake_up.wait(stop, any_quiet || alerts.any_waiting() ? 5s : 24h);
   }
 }
 
@@ -121,14 +133,12 @@ Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
   stop();
   std::vector<std::filesystem::path> told;
   std::ranges::transform(protected_dirs_, std::back_inserter(told), as_told);
-  suspicions_ = std::make_shared<Suspicions>(std::move(told));
+  suspicions_ = std::make_shared<Suspicions>(std::move(told), std::move(store));
   const auto failed = [](const AppError& why) {
     return error::config("Failed to create ransomware watcher: " + why.message);
   };
   const Result<> checking =
-      thread_.start("", [suspicions = suspicions_, store = std::move(store)](const std::stop_token& stop) {
-        suspicions->run(Alerts(store), stop);
-      });
+      thread_.start("", [suspicions = suspicions_](const std::stop_token& stop) { suspicions->run(stop); });
   if (!checking.ok()) return failed(checking.error());
   auto watch =
       events_->watch(protected_dirs_,
@@ -154,6 +164,10 @@ void RansomwareShield::stop() {
   watch_.reset();
   thread_.stop();
   logging::info("Ransomware shield stopped");
+}
+
+std::string RansomwareShield::untold() const {
+  return watch_ == nullptr ? "" : suspicions_->alerts.problem();
 }
 
 std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const {

@@ -27,6 +27,8 @@ class RansomwareShield {
   void stop();
   /// Whether it watches and checks at this moment.
   bool is_running() const { return watch_ != nullptr && thread_.is_running(); }
+  /// An alert that is not in the threat log yet; empty when all are.
+  std::string untold() const;
   /// Folders whose files nobody sees, though the shield runs.
   std::vector<platform::UnwatchedFolder> unwatched() const;
 

@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 
 /// Thousands of rows at once cost hardly more than one.
 constexpr auto kBetweenSavedRows = 5s;
+constexpr auto kBetweenRaisedAlerts = 5s;
 
 /// The earlier of two moments that may not come at all.
 std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
@@ -23,8 +24,9 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 
 }  // namespace
 
-ScanLoop::ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, Tasks& tasks)
-    : services_(std::move(services)), queue_(std::move(queue)), tasks_(tasks) {}
+ScanLoop::ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, std::shared_ptr<Alerts> alerts,
+                   Tasks& tasks)
+    : services_(std::move(services)), queue_(std::move(queue)), alerts_(std::move(alerts)), tasks_(tasks) {}
 
 void ScanLoop::run(const std::stop_token& stop) {
   struct Closing {
@@ -46,6 +48,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
                   dropped, PathQueue::kMostPaths);
   }
   if (path) check(*path, stop);
+  raise_alerts(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
 
@@ -82,6 +85,15 @@ void ScanLoop::ask_cloud(Moment now) {
   if (!started.ok()) *cloud_answer_->lock_anyway() = Result<api::CloudDetections>(started.error());
 }
 
+/// Also when no further file comes.
+void ScanLoop::raise_alerts(Moment now) {
+  if (raise_alerts_at_ && now >= *raise_alerts_at_) {
+    alerts_->raise_waiting();
+    raise_alerts_at_.reset();
+  }
+  if (alerts_->any_waiting() && !raise_alerts_at_) raise_alerts_at_ = now + kBetweenRaisedAlerts;
+}
+
 void ScanLoop::save_cache(Moment now) {
   if (!save_cache_at_ || now < *save_cache_at_) return;
   services_.cache->save(*services_.store);
@@ -90,7 +102,7 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  return earlier(earlier(retries_.next_due(), save_cache_at_),
+  return earlier(earlier(earlier(retries_.next_due(), save_cache_at_), raise_alerts_at_),
                  cloud_.next_question(queue_->is_urgent(), now));
 }
 

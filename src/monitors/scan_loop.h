@@ -13,7 +13,8 @@ namespace monitors {
 /// could not be quarantined, and has the cloud service asked meanwhile.
 class ScanLoop {
  public:
-  ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, Tasks& tasks);
+  ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, std::shared_ptr<Alerts> alerts,
+           Tasks& tasks);
 
   /// Until the queue is closed or `stop` is requested. Closes the queue at its end, whatever ended it.
   void run(const std::stop_token& stop);
@@ -26,18 +27,22 @@ class ScanLoop {
   void check(const std::string& path, const std::stop_token& stop);
   void take_cloud_answer();
   void ask_cloud(Moment now);
+  void raise_alerts(Moment now);
   void save_cache(Moment now);
   std::optional<Moment> wake_up_at();
 
   const WatcherServices services_;
   const std::shared_ptr<PathQueue> queue_;
+  const std::shared_ptr<Alerts> alerts_;
   Tasks& tasks_;
   RealtimeCloud cloud_;
-  FileChecker checker_{services_, cloud_};
+  FileChecker checker_{services_, cloud_, *alerts_};
   QuarantineRetries retries_;
   const std::shared_ptr<Answer> cloud_answer_ = std::make_shared<Answer>();
   /// When the cache is written; nothing while it holds nothing new.
   std::optional<Moment> save_cache_at_;
+  /// When the log is tried again; nothing while it refuses nothing.
+  std::optional<Moment> raise_alerts_at_;
 };
 
 }  // namespace monitors

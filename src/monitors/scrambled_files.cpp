@@ -47,6 +47,10 @@ constexpr std::array kKnownBeginnings = {
     "8BPS"sv,              // Photoshop
     "II\x2A\0"sv,          // TIFF
     "MM\0\x2A"sv,          // TIFF
+    "FUJIFILM"sv,          // raw photos: RAF
+    "IIRO"sv,              // ORF
+    "IIRS"sv,              // ORF
+    "IIU\0"sv,             // RW2
     "\0\0\1\xBA"sv,        // MPEG program stream
     "\0\0\1\xB3"sv,        // MPEG video
     "PACK"sv,              // git: objects

@@ -23,8 +23,8 @@ bool is_trusted(const std::filesystem::path& drive, const std::string& label, db
 /// The life of the guard's thread.
 class Watch {
  public:
-  Watch(const WatcherServices& with, const UsbGuard::ListDrives& list_drives, Drives known)
-      : with_(with), list_drives_(list_drives), known_(std::move(known)) {}
+  Watch(const WatcherServices& with, const UsbGuard::ListDrives& list_drives, Drives known, Alerts& alerts)
+      : with_(with), list_drives_(list_drives), known_(std::move(known)), alerts_(alerts) {}
 
   void run(const Clock& clock, const std::stop_token& stop) {
     if (const auto closed = with_.store->close_unfinished_scans(); !closed.ok()) {
@@ -63,7 +63,7 @@ class Watch {
   const WatcherServices& with_;
   const UsbGuard::ListDrives& list_drives_;
   Drives known_;
-  Alerts alerts_{with_.store};
+  Alerts& alerts_;
 };
 
 }  // namespace
@@ -72,9 +72,10 @@ Result<Drives> UsbGuard::get_mounted_drives() { return platform::mounts_in(platf
 
 Result<> UsbGuard::start(WatcherServices services) {
   if (is_running()) return {};
+  alerts_ = std::make_shared<Alerts>(services.store);
   const auto watch = [services = std::move(services), list_drives = list_drives_, clock = clock_,
-                      known = list_drives_().value_or({})](const std::stop_token& stop) {
-    Watch(services, list_drives, known).run(*clock, stop);
+                      alerts = alerts_, known = list_drives_().value_or({})](const std::stop_token& stop) {
+    Watch(services, list_drives, known, *alerts).run(*clock, stop);
   };
   TRY(thread_.start("", watch));
   logging::info("USB Guard started");

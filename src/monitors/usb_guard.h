@@ -33,11 +33,14 @@ class UsbGuard {
   /// Waits for the file in hand.
   void stop();
   bool is_running() const { return thread_.is_running(); }
+  /// What was found and is not in the threat log yet; empty when all is.
+  std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
 
  private:
   MonitorThread thread_;
   ListDrives list_drives_;
   const Clock* clock_;
+  std::shared_ptr<Alerts> alerts_;
 };
 
 }  // namespace monitors

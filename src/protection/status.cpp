@@ -39,7 +39,10 @@ Run look_at(Locked<Monitor>& monitor, const state::ModuleState& module) {
   const auto held = monitor.try_lock();
   if (!held) return {.is_running = module.enabled && !monitor.is_poisoned()};
   Run run{.is_running = (*held)->is_running()};
-  if constexpr (requires { (*held)->unwatched(); }) run.problem = tell_unwatched((*held)->unwatched());
+  run.problem = (*held)->untold();
+  if constexpr (requires { (*held)->unwatched(); }) {
+    if (run.problem.empty()) run.problem = tell_unwatched((*held)->unwatched());
+  }
   return run;
 }
 

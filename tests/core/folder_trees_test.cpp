@@ -103,7 +103,10 @@ TEST_F(FolderTreesTest, PathsStayRightWhenFoldersMove) {
   EXPECT_THAT(told, testing::Contains(FileEvent{FileEventKind::Created, top_ / "renamed/b/file"}));
   EXPECT_THAT(told, testing::Contains(FileEvent{FileEventKind::Created, top_ / "b/c/deep"}));
 
-  std::filesystem::rename(top_ / "b", elsewhere_ / "b");
+  std::filesystem::rename(top_ / "b", top_ / "d");  // whoever was told of "b/c/deep" may not have looked yet
+  EXPECT_THAT(news(), testing::Contains(FileEvent{FileEventKind::Written, top_ / "d/c/deep"}));
+
+  std::filesystem::rename(top_ / "d", elsewhere_ / "b");
   news();
   write(elsewhere_ / "b/c/private");
   EXPECT_THAT(news(), IsEmpty());

@@ -28,10 +28,12 @@ TEST_F(MonitorAlerts, WhatTheStoreRefusesIsRaisedAgain) {
   EXPECT_FALSE(alerts.raise(alert("two"), "usb", "reported").ok());
   alerts.raise_waiting();
   EXPECT_TRUE(alerts.is_waiting("/a", "two"));
+  EXPECT_EQ(alerts.problem(), "two was found at /a, which could not be noted: full");
 
   file().run("DROP TRIGGER full").value();
   alerts.raise_waiting();
   EXPECT_FALSE(alerts.any_waiting());
+  EXPECT_EQ(alerts.problem(), "");
   EXPECT_THAT(names(), testing::UnorderedElementsAre("one alerted", "two reported"));
 }
 

@@ -76,6 +76,8 @@ TEST_F(Activity, OneFileOrManyFoldersAreNot) {
 TEST_F(Activity, FilesThatVanishElsewhereMakeToolsFoldersCount) {
   remove("project/build/a");
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
+  remove("browser/cookies.sqlite-journal");
+  EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
   remove("letter.docx");
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 20);
   tracker_.looked(found_->folder, false, now_);
@@ -98,6 +100,30 @@ TEST_F(Activity, AFolderIsLookedAtOnceAndThenHasItsQuiet) {
   EXPECT_EQ(again(), 0);  // it has raised its alert
 }
 
+TEST_F(Activity, WhatChangesWhileAFolderIsLeftAloneIsLookedAtAfterwards) {
+  const auto change = [&](int files) { return suspicious_after(FileEventKind::Written, "a", "", files); };
+  EXPECT_EQ(change(20), 20);
+  EXPECT_EQ(change(5), 0);  // during the look
+  tracker_.looked(kDocuments / "a", false, now_);
+  EXPECT_EQ(change(20), 0);
+  EXPECT_THAT(tracker_.after_quiet(now_ + 29s), SizeIs(0));
+  now_ += 30s;
+  const auto again = tracker_.after_quiet(now_);
+  ASSERT_THAT(again, SizeIs(1));
+  EXPECT_THAT(again[0].files, SizeIs(12));
+  EXPECT_EQ(again[0].files.front(), kDocuments / "a/20");
+
+  tracker_.looked(kDocuments / "a", false, now_);
+  EXPECT_EQ(change(19), 0);
+  now_ += 1min;
+  EXPECT_THAT(tracker_.after_quiet(now_), SizeIs(0));
+  EXPECT_FALSE(tracker_.any_quiet());
+
+  EXPECT_EQ(change(20), 20);
+  tracker_.looked(kDocuments / "a", false, now_);
+  EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".locked", 3), 3) << "no quiet for these";
+}
+
 TEST(RansomwareNames, FoldersThatProgramsKeep) {
   const struct {
     const char* folder;
@@ -108,6 +134,7 @@ TEST(RansomwareNames, FoldersThatProgramsKeep) {
       {"/home/a/build/Documents/x/Build", true},
       {"/home/a/build/Documents/x/builds", false},
       {"/home/a/build/Documents/WebCache/x", true},
+      {"/home/a/build/Documents/browser/cache2/entries", true},
       {"/home/a/build/Documents/Adobe/x/Profile-1", true},
       {"/home/a/build/Documents/Profile-1/Adobe", false},
       {"/home/a/build/Documents2", true},  // lies in no protected folder, but in "build"

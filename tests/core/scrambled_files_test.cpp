@@ -33,6 +33,7 @@ TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
            random,
        false},
       {"TIFF", "MM\0*"s + random, false},
+      {"raw photo", "IIU\0"s + random, false},
       {"zlib", "\x78\x9C" + random, false},
       {"no zlib", "\x78\x9D" + random, true},
       {"video", "?\0\0\0ftyp"s + random, false},

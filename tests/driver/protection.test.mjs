@@ -108,13 +108,19 @@ test("every way in which a computer can stand", async (t) => {
   assert.equal((await computer.toggle("ransomware", false)).overall_status, "disabled");
   for (const module of ["usb-guard", "realtime", "ransomware"]) await computer.toggle(module, true);
 
+  // As on a full disk: nothing can be moved or written down, and that is told.
+  const store = join(dataFolder(computer.home), "quelvane.db");
+  const full = "CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END";
+  execFileSync("sqlite3", [store, full]);
   const file = computer.arrive("stays.com");
+  await computer.becomes("partial");
+  assert.match((await computer.status()).modules[0].note, /stays\.com, which could not be noted: full/);
+  execFileSync("sqlite3", [store, "DROP TRIGGER full"]);
   await computer.becomes("threats");
   assert.equal((await computer.status()).unresolved_threats, 1);
   rmSync(file);
   await computer.becomes("attention");
 
-  const store = join(dataFolder(computer.home), "quelvane.db");
   execFileSync("sqlite3", [store, "ALTER TABLE threat_log RENAME TO hidden"]);
   assert.equal((await computer.status()).overall_status, "attention", "as the findings were read last");
   execFileSync("sqlite3", [store, "ALTER TABLE hidden RENAME TO threat_log"]);

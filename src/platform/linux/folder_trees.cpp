@@ -17,6 +17,8 @@ constexpr uint32_t kWanted = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_FROM | IN_MOV
                              IN_MOVE_SELF | IN_ONLYDIR | IN_DONT_FOLLOW | IN_EXCL_UNLINK;
 /// The disk's clock is behind ours by up to a tick, and we by the time that it takes to wake up.
 constexpr auto kClockSlack = 100ms;
+/// Whoever was told of a file may come for it this much later, and not find it once its folder was renamed.
+constexpr auto kUntilFetched = 1min;
 /// For a Look: whatever is there is news.
 constexpr times::Time kAlways = times::Time::min();
 
@@ -138,8 +140,8 @@ void FolderTrees::handle_folder(const inotify_event& event, const std::string& p
     }
     folders_.rename(departed->second.path, path);
     departed_.erase(departed);
-    // A folder that was made in it a moment ago was looked for under the old name.
-    looks_.push_back({path, settled_});
+    // What came a moment ago was told, or looked for, under the old name.
+    looks_.push_back({path, settled_ - kUntilFetched});
   }
 }
 
