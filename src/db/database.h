@@ -178,8 +178,9 @@ class Database {
   Result<std::vector<std::string>> restored_quarantine_ids();
   /// Takes back that an item was restored, in the threat log too.
   Result<> return_to_quarantine(std::string_view id);
-  /// Takes back that a file went into quarantine: its detection is an open report again.
-  Result<> take_back_quarantine(std::string_view id);
+  /// Takes back that a file went into quarantine: its detection is an open report again, or goes when another
+  /// one has reported the file already.
+  Result<> take_back_quarantine(std::string_view id, bool is_reported = false);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.
   Result<std::map<std::string, AppInfo>> usage_apps();

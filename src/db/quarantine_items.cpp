@@ -61,13 +61,14 @@ Result<> Database::return_to_quarantine(std::string_view id) {
   });
 }
 
-Result<> Database::take_back_quarantine(std::string_view id) {
+Result<> Database::take_back_quarantine(std::string_view id, bool is_reported) {
   const auto writer = TRY(conn());
   return writer->in_transaction([&]() -> Result<> {
     TRY(writer->change("DELETE FROM quarantine_items WHERE id = ?1 AND status = 'quarantined'", id));
-    TRY(writer->change(
-        "UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND action_taken = 'quarantined'",
-        id));
+    TRY(writer->change(is_reported ? "DELETE FROM threat_log WHERE id = ?1 AND action_taken = 'quarantined'"
+                                   : "UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND "
+                                     "action_taken = 'quarantined'",
+                       id));
     return {};
   });
 }

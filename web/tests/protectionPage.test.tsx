@@ -58,7 +58,7 @@ test("a module that is on but does not run says so, and is started again without
     },
     toggle_protection_module: PROTECTED,
   });
-  expect(screen.getByText("Real-Time Protection is on, but does not run.", { exact: false })).toBeTruthy();
+  expect(screen.getByText("Real-Time Protection needs attention.", { exact: false })).toBeTruthy();
   await userEvent.click(screen.getByText("Start again"));
   expect(core.callsOf("toggle_protection_module")[0]!.args).toEqual({ moduleId: "realtime", enabled: true });
   expect(screen.queryByText("Start again")).toBeNull();
