@@ -82,6 +82,8 @@ class Database {
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
   /// Whether the newest row of this path is an open report under this name; false when the store can't tell.
   bool has_open_report(std::string_view path, std::string_view name);
+  /// Drops a report whose file the report before it keeps open anyway.
+  Result<> drop_repeated_report(std::string_view id);
   /// Closes every open report of these paths, and returns how many there were.
   Result<uint64_t> clear_findings(const std::vector<std::string>& paths);
   Result<> mark_threat_restored(std::string_view id);
@@ -178,9 +180,8 @@ class Database {
   Result<std::vector<std::string>> restored_quarantine_ids();
   /// Takes back that an item was restored, in the threat log too.
   Result<> return_to_quarantine(std::string_view id);
-  /// Takes back that a file went into quarantine: its detection is an open report again, or goes when another
-  /// one has reported the file already.
-  Result<> take_back_quarantine(std::string_view id, bool is_reported = false);
+  /// Takes back that a file went into quarantine: its detection is an open report again.
+  Result<> take_back_quarantine(std::string_view id);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.
   Result<std::map<std::string, AppInfo>> usage_apps();

@@ -22,9 +22,8 @@ std::optional<QuarantineItem> read_item(const Row& row) {
 
 Result<std::vector<QuarantineItem>> Database::get_quarantine_items() {
   return read()->list(
-      "SELECT id, file_name, original_path, threat_name, severity, quarantined_at, size FROM "
-      "quarantine_items "
-      "WHERE status = 'quarantined' ORDER BY quarantined_at DESC, rowid DESC",
+      "SELECT id, file_name, original_path, threat_name, severity, quarantined_at, size "
+      "FROM quarantine_items WHERE status = 'quarantined' ORDER BY quarantined_at DESC, rowid DESC",
       read_item);
 }
 
@@ -61,14 +60,13 @@ Result<> Database::return_to_quarantine(std::string_view id) {
   });
 }
 
-Result<> Database::take_back_quarantine(std::string_view id, bool is_reported) {
+Result<> Database::take_back_quarantine(std::string_view id) {
   const auto writer = TRY(conn());
   return writer->in_transaction([&]() -> Result<> {
     TRY(writer->change("DELETE FROM quarantine_items WHERE id = ?1 AND status = 'quarantined'", id));
-    TRY(writer->change(is_reported ? "DELETE FROM threat_log WHERE id = ?1 AND action_taken = 'quarantined'"
-                                   : "UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND "
-                                     "action_taken = 'quarantined'",
-                       id));
+    TRY(writer->change(
+        "UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND action_taken = 'quarantined'",
+        id));
     return {};
   });
 }

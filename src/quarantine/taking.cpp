@@ -27,8 +27,8 @@ Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
 }
 
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
-/// never miss one that has left it. `is_reported` when another detection of the file is an open report.
-Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_view source, bool is_reported,
+/// never miss one that has left it.
+Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_view source,
                                    db::Database& store, engine::QuarantineVault& vault) {
   const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
   TRY(refuse_system_file(found.file));
@@ -47,7 +47,7 @@ Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_v
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) return item;
-  if (const Result<> undone = store.take_back_quarantine(threat.id, is_reported); !undone.ok()) {
+  if (const Result<> undone = store.take_back_quarantine(threat.id); !undone.ok()) {
     logging::error("The quarantine lists a file that is still in its place: {}", undone.error().display());
   }
   return moved.error();
@@ -57,16 +57,17 @@ Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_v
 
 bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
                        engine::QuarantineVault& vault) {
-  const bool is_reported = store.has_open_report(found.threat.path, found.threat.name);
-  const auto item = take_in(found, source, is_reported, store, vault);
-  if (!item.ok()) logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
-  return item.ok();
+  const auto item = take_in(found, source, store, vault);
+  if (item.ok()) return true;
+  logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
+  store.drop_repeated_report(found.threat.id).ignore();  // it is tried again and again
+  return false;
 }
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, engine::QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
-  const db::QuarantineItem item = TRY(take_in(deciding.detection(), deciding.source(), false, store, vault));
+  const db::QuarantineItem item = TRY(take_in(deciding.detection(), deciding.source(), store, vault));
   deciding.quarantined();
   if (const auto stats = state.stats.lock(); stats.ok()) {
     ++(*stats)->threats_blocked;

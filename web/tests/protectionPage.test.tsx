@@ -64,6 +64,18 @@ test("a module that is on but does not run says so, and is started again without
   expect(screen.queryByText("Start again")).toBeNull();
 });
 
+test("why a module does not start is told once, also after another try", async () => {
+  const [realtime, ...others] = PROTECTED.modules;
+  const why = "Could not start real-time protection: too many open files";
+  await open({
+    get_protection_status: { ...PROTECTED, modules: [{ ...realtime, status: "error", note: why }, ...others] },
+    toggle_protection_module: () => Promise.reject(why),
+  });
+  expect(screen.getAllByText(why)).toHaveLength(1);
+  await userEvent.click(screen.getByText("Start again"));
+  expect(screen.getAllByText(why)).toHaveLength(1);
+});
+
 test("the threat database is asked about once at a time, and a failure stands beside it", async () => {
   const answer = later();
   const { answers } = await open({
