@@ -167,6 +167,12 @@ Failure::Kind kind_of(CURLcode code) {
   return Failure::Kind::Unreached;
 }
 
+/// Why there is no whole answer. The library repeats a proxy setting that it can't read, with its password.
+std::string reason_of(CURLcode code, std::string_view told) {
+  if (told.starts_with("Unsupported proxy")) return "the proxy that the environment names can't be used";
+  return std::string(told.empty() ? curl_easy_strerror(code) : told);
+}
+
 }  // namespace
 
 Request& Request::with_bearer(const std::optional<std::string>& token) {
@@ -259,7 +265,7 @@ Outcome Client::send(const Request& request) const {
     arriving.answer.body = std::move(arriving.body);
     return std::move(arriving.answer);
   }
-  const std::string why = reason[0] != '\0' ? reason : curl_easy_strerror(*code);
+  const std::string why = reason_of(*code, reason);
   const bool is_too_large = arriving.too_large || *code == CURLE_FILESIZE_EXCEEDED;
   // A redirect that leads nowhere is no answer.
   const bool has_answered = (arriving.headers_complete || is_too_large) && status >= 200 &&

@@ -19,9 +19,8 @@ constexpr std::string_view kUnreached =
     "Could not reach the breached-password service. Check your internet connection and try again.";
 constexpr std::string_view kNotTrusted =
     "Could not reach the breached-password service securely: this computer does not trust the certificate on "
-    "the "
-    "connection. If your antivirus or your network inspects secure connections, let Quelvane through, or try "
-    "another network.";
+    "the connection. If your antivirus or your network inspects secure connections, let Quelvane through, or "
+    "try another network.";
 constexpr std::string_view kNotAsExpected =
     "The breached-password service did not answer as expected. Try again in a few minutes.";
 

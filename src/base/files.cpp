@@ -1,9 +1,11 @@
 #include "base/files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
 
 #include "base/ids.h"
 
@@ -15,19 +17,38 @@ namespace files {
 
 namespace {
 
+/// Disks know times beyond a count of nanoseconds. Those become the nearest that can be read back.
+times::Time time_of(const timespec& at) {
+  using namespace std::chrono;
+  constexpr sys_seconds kFirst = sys_days(1678y / 1 / 1);
+  constexpr sys_seconds kLast = sys_days(2262y / 1 / 1) - 1s;
+  return std::clamp(sys_seconds(seconds(at.tv_sec)), kFirst, kLast) + nanoseconds(at.tv_nsec);
+}
+
 Facts facts_of(const struct stat& found) {
-  const auto time = [](const timespec& at) {
-    return times::Time(std::chrono::seconds(at.tv_sec) + std::chrono::nanoseconds(at.tv_nsec));
-  };
-  return {
-      static_cast<uint64_t>(found.st_size), time(found.st_mtim),   time(found.st_ctim), found.st_mode & 07777,
-      {found.st_dev, found.st_ino},         S_ISREG(found.st_mode)};
+  return {static_cast<uint64_t>(found.st_size),
+          time_of(found.st_mtim),
+          time_of(found.st_ctim),
+          found.st_mode & 07777,
+          {found.st_dev, found.st_ino},
+          S_ISREG(found.st_mode)};
 }
 
 Result<> write_new(const std::filesystem::path& path, std::string_view content) {
   const OpenFile file = TRY(create_new(path));
   TRY(write_all(file, content));
   return flush(file);
+}
+
+Result<OpenFile> open_folder(const std::filesystem::path& folder) {
+  OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (opened.number() < 0) return error::io(errno);
+  return opened;
+}
+
+Result<> flush_disk_of(const std::filesystem::path& folder) {
+  if (::syncfs(TRY(open_folder(folder)).number()) != 0) return error::io(errno);
+  return {};
 }
 
 }  // namespace
@@ -102,11 +123,7 @@ Result<> flush(const OpenFile& file) {
   return {};
 }
 
-Result<> flush_folder(const std::filesystem::path& folder) {
-  const OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (opened.number() < 0) return error::io(errno);
-  return flush(opened);
-}
+Result<> flush_folder(const std::filesystem::path& folder) { return flush(TRY(open_folder(folder))); }
 
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;
@@ -118,6 +135,32 @@ Result<> replace(const std::filesystem::path& path, std::string_view content) {
     return written;
   }
   return flush_folder(path.parent_path());
+}
+
+Result<> create_together(const std::filesystem::path& folder,
+                         const std::map<std::string, std::string>& contents) {
+  std::vector<std::filesystem::path> made;
+  const auto create = [&]() -> Result<> {
+    for (const auto& [name, content] : contents) {
+      const std::filesystem::path fresh = folder / (name + ".new");
+      const OpenFile file = TRY(create_new(fresh));
+      made.push_back(fresh);
+      TRY(write_all(file, content));
+    }
+    TRY(flush_disk_of(folder));
+    for (std::filesystem::path& path : made) {
+      std::filesystem::path final_path = path;
+      final_path.replace_extension();
+      TRY(rename_new(path, final_path));
+      path = std::move(final_path);
+    }
+    return flush_folder(folder);
+  };
+  Result<> created = create();
+  if (!created.ok()) {
+    for (const std::filesystem::path& path : made) ::unlink(path.c_str());
+  }
+  return created;
 }
 
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to) {
@@ -149,8 +192,7 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {
 }
 
 Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
-  const int how =
-      O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
+  const int how = O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
   // That we read a file is no use of it, and noting the time would cost a write. Only its owner may ask so.
   OpenFile file(::open(path.c_str(), how | O_NOATIME));
   if (file.number() < 0 && errno == EPERM) file = OpenFile(::open(path.c_str(), how));

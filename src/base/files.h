@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <span>
 #include <string>
 #include <string_view>
@@ -52,6 +53,12 @@ Result<Facts> facts(const std::filesystem::path& path, Links links = Links::Foll
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.
 Result<> replace(const std::filesystem::path& path, std::string_view content);
+
+/// Creates many files of one folder, by their names: all of them, flushed, or none. Flushing the whole disk
+/// once takes far less time than one file after the other. A name that is in use is a failure (EEXIST). A
+/// crash may leave files behind whose names end in ".new".
+Result<> create_together(const std::filesystem::path& folder,
+                         const std::map<std::string, std::string>& contents);
 
 /// Gives the file another name in the same file system, in place of what had that name.
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to);

@@ -9,6 +9,14 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// SQLite would let everyone read a new file. What it keeps beside it gets the same permissions.
+void keep_private(const std::filesystem::path& file) {
+  using std::filesystem::perms;
+  files::create_new(file).ignore();  // most often it is there; when it can't be, opening it tells
+  std::error_code failure;
+  std::filesystem::permissions(file, perms::owner_read | perms::owner_write, failure);
+}
+
 Result<Sqlite> open_writer(const std::filesystem::path& file) {
   Sqlite writer = TRY(Sqlite::open(file, 5s));
   TRY(writer.run("PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=4194304; PRAGMA foreign_keys=ON;"));
@@ -28,6 +36,7 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   if (!created.ok()) return error::config("Failed to create app data dir: " + created.error().message);
 
   const std::filesystem::path file = folder / "quelvane.db";
+  keep_private(file);
   Sqlite writer = TRY(open_writer(file));
   Sqlite first_reader = TRY(open_reader(file));
   Sqlite second_reader = TRY(open_reader(file));

@@ -84,8 +84,8 @@ class Database {
   bool has_open_report(std::string_view path, std::string_view name);
   /// Drops a report whose file the report before it keeps open anyway.
   Result<> drop_repeated_report(std::string_view id);
-  /// Closes every open report of these paths, and returns how many there were.
-  Result<uint64_t> clear_findings(const std::vector<std::string>& paths);
+  /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
+  Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   Result<> mark_threat_restored(std::string_view id);
   Result<> mark_threat_allowed(std::string_view id);
   /// Raised by every alert that a company's console wants to hear of at once.

@@ -61,9 +61,8 @@ Result<> Database::finish_scan(std::string_view id, const types::ScanResult& res
                                std::string_view status) {
   const auto writer = TRY(conn());
   const int changed = TRY(writer->change(
-      "UPDATE scan_history SET completed_at = ?2, files_scanned = ?3, threats_found = ?4, duration_secs = "
-      "?5, "
-      "status = ?6, not_checked = ?7, unchanged = ?8, skipped_folders = ?9 WHERE id = ?1",
+      "UPDATE scan_history SET completed_at = ?2, files_scanned = ?3, threats_found = ?4, "
+      "duration_secs = ?5, status = ?6, not_checked = ?7, unchanged = ?8, skipped_folders = ?9 WHERE id = ?1",
       id, result.completed_at, result.files_scanned, result.threats.size(), result.duration_secs, status,
       result.not_checked, result.unchanged, result.skipped_folders));
   return changed > 0 ? Result<>() : insert_scan(*writer, ids::uuid(), result, status);

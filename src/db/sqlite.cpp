@@ -1,5 +1,7 @@
 #include "db/sqlite.h"
 
+#include <cerrno>
+
 namespace db {
 
 std::optional<std::string> Row::text(int column) const {
@@ -31,7 +33,13 @@ Result<> Sqlite::run(const char* statements) {
   return {};
 }
 
-AppError Sqlite::failure() const { return error::database(sqlite3_errmsg(connection_.get())); }
+AppError Sqlite::failure() const {
+  sqlite3* connection = connection_.get();
+  // On a full disk SQLite can't make the files beside the store, and only tells of an I/O error.
+  const bool is_io_error = (sqlite3_errcode(connection) & 0xFF) == SQLITE_IOERR;
+  const bool is_full = is_io_error && sqlite3_system_errno(connection) == ENOSPC;
+  return error::database(is_full ? sqlite3_errstr(SQLITE_FULL) : sqlite3_errmsg(connection));
+}
 
 Result<Sqlite::Statement> Sqlite::prepare(std::string_view statement) {
   sqlite3_stmt* prepared = nullptr;

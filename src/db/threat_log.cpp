@@ -77,17 +77,17 @@ Result<> Database::drop_repeated_report(std::string_view id) {
   return {};
 }
 
-Result<uint64_t> Database::clear_findings(const std::vector<std::string>& paths) {
-  uint64_t cleared = 0;
+Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths, std::string_view action) {
+  uint64_t closed = 0;
   const auto writer = TRY(conn());
   TRY(writer->in_transaction([&]() -> Result<> {
-    auto clear =
-        TRY(writer->prepare_change("UPDATE threat_log SET action_taken = 'cleared' "
+    auto close =
+        TRY(writer->prepare_change("UPDATE threat_log SET action_taken = ?2 "
                                    "WHERE path = ?1 AND COALESCE(action_taken, 'reported') = 'reported'"));
-    for (const std::string& path : paths) cleared += static_cast<uint64_t>(TRY(clear.run(path)));
+    for (const std::string& path : paths) closed += static_cast<uint64_t>(TRY(close.run(path, action)));
     return {};
   }));
-  return cleared;
+  return closed;
 }
 
 Result<> Database::mark_threat_restored(std::string_view id) {

@@ -25,20 +25,21 @@ Rechecks::Rechecks(const std::vector<db::ThreatLogEntry>& open_findings) {
   for (const db::ThreatLogEntry& finding : open_findings) earlier_.emplace(finding.path, State::NotMet);
 }
 
-void Rechecks::found_clean(const std::filesystem::path& file) {
+void Rechecks::found_clean(const std::filesystem::path& file) { note(file, State::Clean); }
+
+void Rechecks::found_settled(const std::filesystem::path& file) { note(file, State::Settled); }
+
+void Rechecks::keep_open(const std::filesystem::path& file) { note(file, State::StaysOpen); }
+
+void Rechecks::note(const std::filesystem::path& file, State state) {
   const auto earlier = earlier_.find(file.native());
-  if (earlier != earlier_.end() && earlier->second == State::NotMet) earlier->second = State::Clean;
+  if (earlier != earlier_.end()) earlier->second = std::max(earlier->second, state);
 }
 
-void Rechecks::keep_open(const std::filesystem::path& file) {
-  const auto earlier = earlier_.find(file.native());
-  if (earlier != earlier_.end()) earlier->second = State::StaysOpen;
-}
-
-std::vector<std::string> Rechecks::cleared() const {
+std::vector<std::string> Rechecks::those(State wanted) const {
   std::vector<std::string> paths;
   for (const auto& [path, state] : earlier_) {
-    if (state == State::Clean) paths.push_back(path);
+    if (state == wanted) paths.push_back(path);
   }
   return paths;
 }

@@ -21,19 +21,26 @@ using CloudLookup = std::function<Result<api::CloudDetections>(const std::vector
                                                                std::stop_token stop)>;
 
 /// Earlier findings that a scan meets again. One is cleared when everything about its file was examined and
-/// asked, and nobody knew anything bad.
+/// asked, and nobody knew anything bad; and allowed when the person excluded its folder or trusts its content
+/// by now.
 class Rechecks {
  public:
   explicit Rechecks(const std::vector<db::ThreatLogEntry>& open_findings);
 
   void found_clean(const std::filesystem::path& file);
+  void found_settled(const std::filesystem::path& file);
   /// For good, whatever is said of the file later.
   void keep_open(const std::filesystem::path& file);
   /// As the threat log writes their paths.
-  std::vector<std::string> cleared() const;
+  std::vector<std::string> cleared() const { return those(State::Clean); }
+  std::vector<std::string> allowed() const { return those(State::Settled); }
 
  private:
-  enum class State { NotMet, Clean, StaysOpen };
+  enum class State { NotMet, Clean, Settled, StaysOpen };
+
+  void note(const std::filesystem::path& file, State state);
+  std::vector<std::string> those(State state) const;
+
   std::unordered_map<std::string, State> earlier_;
 };
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/path_rules.h"
+#include "platform/mounts.h"
 
 namespace engine {
 
@@ -44,6 +45,7 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
     std::string path;  // with its last slash
     int depth;
   };
+  const std::set<std::string> elsewhere = platform::mounts_without_disk().value_or({});
   uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
   while (!waiting.empty() && go_on()) {
@@ -55,11 +57,13 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
          entry.increment(unreadable)) {
       const fs::path& path = entry->path();
       std::error_code vanished;
-      const fs::file_type kind = entry->symlink_status(vanished).type();
-      if (kind == fs::file_type::regular && wanted(path)) {
+      // In this order the folder itself tells what each entry is, without a question to the disk.
+      if (entry->is_symlink(vanished)) continue;
+      if (entry->is_regular_file(vanished)) {
+        if (!wanted(path)) continue;
         files.add(path.filename().native());
         if (!go_on()) return skipped;
-      } else if (kind == fs::file_type::directory && depth < rules.depth) {
+      } else if (entry->is_directory(vanished) && depth < rules.depth && !elsewhere.contains(path.native())) {
         const FolderRule rule = folder_rule(path.native(), root.native());
         if (rule == FolderRule::Enter) waiting.push_back({path.native() + '/', depth});
         if (rule == FolderRule::LeaveOutAndCount) ++skipped;

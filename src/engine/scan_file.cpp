@@ -35,13 +35,13 @@ class Examination {
   Examination(const std::filesystem::path& path, const Examiners& with) : path_(path), with_(with) {}
 
   FileScanResult run() {
-    if (with_.store != nullptr && with_.store->is_excluded_path(path_)) return {};
+    if (with_.store != nullptr && with_.store->is_excluded_path(path_)) return {.settled = true};
     if (!open() || !digest()) {
       result_.not_checked = true;
       return std::move(result_);
     }
     if (with_.store != nullptr && with_.store->is_trusted(hashes().sha256)) {
-      return {.reused_hashes = result_.reused_hashes};
+      return {.settled = true, .reused_hashes = result_.reused_hashes};
     }
     const bool found = ask_known_malware() || ask_engines() ||
                        (!is_operating_system_path(path_.native()) &&

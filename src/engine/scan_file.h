@@ -41,6 +41,8 @@ struct FileScanResult {
   /// It could not be read, or is larger than 100 MiB.
   bool not_checked = false;
   types::Verdict verdict = types::Verdict::Clean;
+  /// Its folder is excluded, or its content trusted: nothing examined it.
+  bool settled = false;
   /// The digests came from the cache.
   bool reused_hashes = false;
   /// Everything that could have found a threat had its look. Otherwise "clean" closes no earlier finding.

@@ -97,7 +97,7 @@ class ScanRun {
     for (auto files = workers.next(stop_); !files.empty(); files = workers.next(stop_)) {
       for (ScannedFile& file : files) {
         if (stop_.stop_requested()) break;
-        settle(file, questions);
+        settle(file, questions, rechecks);
         if (questions.waiting() >= kQuestionsAtOnce) record_all(questions.drain_cloud_lookups(stop_));
       }
       unsaved += files.size();
@@ -111,6 +111,7 @@ class ScanRun {
     record_all(questions.drain_cloud_lookups(stop_));
     cloud_unchecked_ = questions.unchecked();
     cleared_ = rechecks.cleared();
+    allowed_ = rechecks.allowed();
     return !stop_.stop_requested();
   }
 
@@ -133,7 +134,7 @@ class ScanRun {
   }
 
   /// Counts one file's result and does what follows from it.
-  void settle(ScannedFile& file, CloudQuestions& questions) {
+  void settle(ScannedFile& file, CloudQuestions& questions, Rechecks& rechecks) {
     FileScanResult& result = file.result;
     ++result_.files_scanned;
     if (result.reused_hashes) ++result_.unchanged;
@@ -142,6 +143,7 @@ class ScanRun {
       return;
     }
     if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
+    if (result.settled) rechecks.found_settled(file.path);
     if (result.hashes) questions.add(file);
   }
 
@@ -174,7 +176,7 @@ class ScanRun {
   }
 
   void finish() {
-    close_cleared_findings();
+    close_earlier_findings();
     result_.scan_type = type_;
     result_.started_at = times::rfc3339(started_);
     result_.completed_at = times::rfc3339(times::now());
@@ -202,10 +204,15 @@ class ScanRun {
                   result_.threats.size());
   }
 
-  void close_cleared_findings() {
-    if (cleared_.empty()) return;
-    const Result<uint64_t> closed = services_.store.clear_findings(cleared_);
-    if (closed.ok()) logging::info("{} earlier finding(s) checked again and found clean", *closed);
+  void close_earlier_findings() {
+    close(cleared_, "cleared", "checked again and found clean");
+    close(allowed_, "allowed", "excluded or trusted by now");
+  }
+
+  void close(const std::vector<std::string>& findings, std::string_view action, std::string_view why) {
+    if (findings.empty()) return;
+    const Result<uint64_t> closed = services_.store.close_findings(findings, action);
+    if (closed.ok()) logging::info("{} earlier finding(s) {}", *closed, why);
     else logging::warn("Could not close re-checked findings: {}", closed.error().display());
   }
 
@@ -232,6 +239,7 @@ class ScanRun {
   uint64_t quarantined_ = 0;
   uint64_t cloud_unchecked_ = 0;
   std::vector<std::string> cleared_;
+  std::vector<std::string> allowed_;
 };
 
 }  // namespace

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -36,22 +38,22 @@ class ScanWorkers {
   std::vector<ScannedFile> next(std::stop_token stop);
 
  private:
+  /// Files that stand side by side, shared by the workers. They take the next one without the lock, for which
+  /// all of them would queue.
   struct Chunk {
     std::vector<ScannedFile> files;
-    std::size_t begun = 0;
-    std::size_t finished = 0;
-  };
-  /// What one worker is at; nothing at first.
-  struct Turn {
-    Chunk* chunk = nullptr;
-    ScannedFile* file = nullptr;
-    uint64_t number = 0;
+    std::size_t size = 0;
+    uint64_t first = 0;  ///< the number of its first file
+    std::atomic<std::size_t> begun = 0;
+    std::atomic<std::size_t> finished = 0;
   };
 
   void work(const std::stop_token& stop);
-  /// Ends the turn and begins the next one, which may have to wait for room. False when there is none.
-  bool next_turn(Turn& turn, const std::stop_token& stop);
-  Chunk read_chunk();
+  void scan(ScannedFile& file, uint64_t number, const std::stop_token& stop);
+  void finish_one_of(Chunk& chunk);
+  /// One with files that nobody began; it may have to wait for room. Nothing when there is none.
+  std::shared_ptr<Chunk> next_chunk(const std::stop_token& stop);
+  std::shared_ptr<Chunk> read_chunk();
 
   FoundFiles& files_;
   const Scan scan_;
@@ -59,11 +61,12 @@ class ScanWorkers {
   std::mutex mutex_;
   std::condition_variable_any chunk_finished_;
   std::condition_variable_any more_room_;
-  /// Those whose results were not fetched, in order. Each stays where it is in memory.
-  std::deque<Chunk> chunks_;
-  uint64_t begun_ = 0;
+  /// Those whose results were not fetched, in order.
+  std::deque<std::shared_ptr<Chunk>> chunks_;
+  /// Files in all chunks so far.
+  uint64_t read_ = 0;
   /// In all finished results: an archive has up to thousands.
-  std::size_t digests_ = 0;
+  std::atomic<std::size_t> digests_ = 0;
 
   Tasks threads_;  // ends first
 };

@@ -4,6 +4,18 @@
 
 namespace engine::script_text {
 
+namespace {
+
+/// Whether the whole line is a remark. Only behind its first word "rem" ignores everything: "rem &x" runs x.
+bool is_remark(std::string_view command) {
+  if (command.starts_with("::")) return true;
+  if (!begins_with_rem(command)) return false;
+  command.remove_prefix(std::min(command.find_first_not_of("\t ", 3), command.size()));
+  return command.substr(0, command.find_first_of("\t ")).find_first_of("&|") == std::string_view::npos;
+}
+
+}  // namespace
+
 std::optional<std::string> batch_code(std::string_view text) {
   CodeWriter code(text);
   bool is_continued = false;
@@ -11,8 +23,7 @@ std::optional<std::string> batch_code(std::string_view text) {
     const auto [content, next] = line_at(text, start);
     const std::string_view command =
         content.substr(std::min(content.find_first_not_of("\t @"), content.size()));
-    if (!is_continued && (command.starts_with("::") || begins_with_rem(command)))
-      code.comment(start, start + content.size());
+    if (!is_continued && is_remark(command)) code.comment(start, start + content.size());
     is_continued = content.ends_with('^');
     start = next;
   }

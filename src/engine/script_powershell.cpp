@@ -49,7 +49,13 @@ class Reader {
       character_ = text::next_character(text_, at_);
       behind_next_ = at_;
       next_ = at_ < text_.size() ? text::next_character(text_, behind_next_) : 0;
-      switch (states_.back().kind) {
+      const Kind kind = states_.back().kind;
+      const bool is_plain = kind == Kind::Single || kind == Kind::SingleHere;
+      if (!is_plain && character_ == '$' && next_ == '{') {
+        if (!skip_variable()) return std::nullopt;
+        continue;
+      }
+      switch (kind) {
         case Kind::Code:
           if (!read_code()) return std::nullopt;
           break;
@@ -95,6 +101,14 @@ class Reader {
     } else if (character_ == '`') {
       take_next();
     }
+    return true;
+  }
+
+  /// In braces a variable's name may hold anything, quotes and "#" too.
+  bool skip_variable() {
+    const std::size_t end = text_.find('}', at_);
+    if (end == std::string_view::npos) return false;
+    at_ = end + 1;
     return true;
   }
 

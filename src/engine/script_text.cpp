@@ -38,6 +38,8 @@ struct Language {
   Words suspect_words;
   Words suspect_texts;
   bool (*is_suspect)(std::string_view code) = nullptr;
+  /// Wherever one of these stands, comments included, interpreters disagree on what is a comment.
+  Words unclear_texts = {};
 };
 
 const std::vector<Language> kLanguages = {
@@ -48,7 +50,12 @@ const std::vector<Language> kLanguages = {
      {"invoke-expression", "scriptblock", "invokescript", "newscriptblock", "$myinvocation",
       "$pscommandpath"}},
     {{"vbs"}, vbscript_code, {"execute", "executeglobal", "eval"}, {"scriptfullname"}},
-    {{"js"}, javascript_code, {"eval"}, {"new function", "scriptfullname", "__filename"}},
+    {{"js"},
+     javascript_code,
+     {"eval"},
+     {"new function", "scriptfullname", "__filename"},
+     nullptr,
+     {"@cc_on", "@if", "@set", "<!--", "-->", "#!"}},
 };
 
 const Language* language_of(std::string_view extension) {
@@ -108,12 +115,24 @@ bool has_word(std::string_view text, std::string_view word) {
   return false;
 }
 
+/// Some interpreters end a line, and a comment with it, where others go on.
+bool has_unclear_lines(std::string_view text) {
+  for (std::size_t at = text.find('\r'); at != std::string_view::npos; at = text.find('\r', at + 1)) {
+    if (!text.substr(at + 1).starts_with('\n')) return true;
+  }
+  return text.find("\u2028") != std::string_view::npos || text.find("\u2029") != std::string_view::npos;
+}
+
+bool holds_any(std::string_view lowered, const Words& texts) {
+  return std::any_of(texts.begin(), texts.end(),
+                     [&](std::string_view text) { return lowered.find(text) != std::string_view::npos; });
+}
+
 bool may_run_comments(const Language& language, std::string_view code) {
   const std::string lowered = text::ascii_lower(code);
   const auto holds_word = [&](std::string_view word) { return has_word(lowered, word); };
-  const auto holds_text = [&](std::string_view text) { return lowered.find(text) != std::string::npos; };
   return std::any_of(language.suspect_words.begin(), language.suspect_words.end(), holds_word) ||
-         std::any_of(language.suspect_texts.begin(), language.suspect_texts.end(), holds_text) ||
+         holds_any(lowered, language.suspect_texts) ||
          (language.is_suspect != nullptr && language.is_suspect(lowered));
 }
 
@@ -124,7 +143,9 @@ std::optional<std::string> code_only(std::string_view extension, std::string_vie
   if (language == nullptr) return std::nullopt;
   std::string changed;
   const std::optional<std::string_view> text = decode(content, changed);
-  if (!text) return std::nullopt;
+  if (!text || has_unclear_lines(*text)) return std::nullopt;
+  if (!language->unclear_texts.empty() && holds_any(text::ascii_lower(*text), language->unclear_texts))
+    return std::nullopt;
   std::optional<std::string> code = language->code(*text);
   if (!code || may_run_comments(*language, *code)) return std::nullopt;
   return code;

@@ -1,7 +1,9 @@
 #include "engine/zip_reader.h"
 
+#include <array>
 #include <minizip/unzip.h>
 #include <unicode/unistr.h>
+#include <zlib.h>
 
 #include "base/text.h"
 
@@ -62,8 +64,10 @@ struct ZipReader::Library {
   explicit Library(ByteSource source) : input{std::move(source)} {
     zlib_filefunc64_def calls = calls_to(input);
     file = unzOpen2_64("", &calls);
+    inflateInit2(&inflater, -MAX_WBITS);  // without memory for it, inflating fails
   }
   ~Library() {
+    inflateEnd(&inflater);
     if (file != nullptr) unzClose(file);
   }
 
@@ -80,13 +84,43 @@ struct ZipReader::Library {
     return unzGoToFilePos64(file, &place) == UNZ_OK;
   }
 
+  /// The entry's next bytes as they stand in the archive; 0 at their end.
+  std::optional<std::size_t> read_packed(std::span<char> piece) {
+    const int count = unzReadCurrentFile(file, piece.data(), static_cast<unsigned>(piece.size()));
+    if (count < 0) return std::nullopt;
+    return static_cast<std::size_t>(count);
+  }
+
+  std::optional<std::size_t> read_deflated(std::span<char> piece) {
+    inflater.next_out = reinterpret_cast<Bytef*>(piece.data());
+    inflater.avail_out = static_cast<uInt>(piece.size());
+    while (inflater.avail_out > 0 && !is_inflated) {
+      if (inflater.avail_in == 0) {
+        const auto count = read_packed(packed);
+        if (!count || *count == 0) return std::nullopt;
+        inflater.next_in = reinterpret_cast<Bytef*>(packed.data());
+        inflater.avail_in = static_cast<uInt>(*count);
+      }
+      const int state = inflate(&inflater, Z_NO_FLUSH);
+      is_inflated = state == Z_STREAM_END;
+      if (state != Z_OK && !is_inflated) return std::nullopt;
+    }
+    return piece.size() - inflater.avail_out;
+  }
+
   Stream input;
   unzFile file = nullptr;
   unz_file_info64 info{};
   std::string raw_name = std::string(kLongestName, '\0');
   uint64_t entries = 0;
-  /// Bytes read of the opened entry.
+
+  // The opened entry. The library could inflate it too, but would stop at the stated size, behind which other
+  // programs unpack more.
+  z_stream inflater{};
+  std::array<char, 16384> packed;
+  bool is_inflated = false;
   uint64_t read = 0;
+  uLong checksum = 0;
 };
 
 ZipReader::ZipReader(ByteSource source) : library_(std::make_unique<Library>(std::move(source))) {}
@@ -100,7 +134,9 @@ std::optional<ZipEntry> ZipReader::next() {
     return std::nullopt;
   ++zip.entries;
   const std::string_view raw = std::string_view(zip.raw_name).substr(0, zip.info.size_filename);
-  return ZipEntry{name_as_text(raw), raw.ends_with('/') || raw.ends_with('\\'), zip.info.uncompressed_size};
+  // Only a name says what is a folder, and some programs open it as a file.
+  const bool is_folder = (raw.ends_with('/') || raw.ends_with('\\')) && zip.info.uncompressed_size == 0;
+  return ZipEntry{name_as_text(raw), is_folder, zip.info.uncompressed_size};
 }
 
 bool ZipReader::was_whole() const {
@@ -111,22 +147,30 @@ bool ZipReader::was_whole() const {
 
 bool ZipReader::open() {
   Library& zip = *library_;
-  // The library would give an encrypted entry's bytes as they are, and those of unknown methods too.
   if ((zip.info.flag & kEncrypted) != 0) return false;
   if (zip.info.compression_method != 0 && zip.info.compression_method != Z_DEFLATED) return false;
+  inflateReset(&zip.inflater);
+  zip.inflater.avail_in = 0;
+  zip.is_inflated = false;
   zip.read = 0;
-  return unzOpenCurrentFile(zip.file) == UNZ_OK;
+  zip.checksum = crc32(0, nullptr, 0);
+  constexpr int kAsItIs = 1;
+  int method = 0;
+  return unzOpenCurrentFile2(zip.file, &method, nullptr, kAsItIs) == UNZ_OK;
 }
 
 std::optional<std::size_t> ZipReader::read(std::span<char> piece) {
   Library& zip = *library_;
-  const int count = unzReadCurrentFile(zip.file, piece.data(), static_cast<unsigned>(piece.size()));
-  if (count < 0) return std::nullopt;
-  zip.read += static_cast<uint64_t>(count);
-  if (count > 0) return static_cast<std::size_t>(count);
-  // The library compares the checksum only of an entry that is as long as stated.
-  if (unzCloseCurrentFile(zip.file) != UNZ_OK || zip.read != zip.info.uncompressed_size) return std::nullopt;
-  return 0;
+  const bool is_deflated = zip.info.compression_method == Z_DEFLATED;
+  const auto count = is_deflated ? zip.read_deflated(piece) : zip.read_packed(piece);
+  if (!count) return std::nullopt;
+  zip.read += *count;
+  zip.checksum = crc32_z(zip.checksum, reinterpret_cast<const Bytef*>(piece.data()), *count);
+  const bool is_as_stated = *count > 0
+                                ? zip.read <= zip.info.uncompressed_size
+                                : zip.read == zip.info.uncompressed_size && zip.checksum == zip.info.crc;
+  if (!is_as_stated) return std::nullopt;
+  return count;
 }
 
 }  // namespace engine

@@ -14,7 +14,7 @@ struct ZipEntry {
   /// Valid UTF-8, whatever the archive says.
   std::string name;
   bool is_folder = false;
-  /// As stated: it may lie, but no more is ever read.
+  /// As stated. An entry that holds more is damaged, and no more of it is ever given.
   uint64_t size = 0;
 };
 

@@ -75,24 +75,24 @@ Result<uint64_t> PasswordVault::import_from_csv(std::string_view text) {
   if (!header) return error::config("CSV file is empty or invalid.");
   const Columns columns = TRY(read_header(*header));
   const std::string now = times::rfc3339(times::now());
-  uint64_t imported = 0;
+  std::vector<PasswordEntry> entries;
   while (const auto row = csv::take_row(text)) {
     const std::string site_name = trimmed(*row, columns.site_name);
     // Blanks at its ends belong to a password.
     const std::string_view password = cell(*row, columns.password);
     if (site_name.empty() || text::trim(password).empty()) continue;
-    TRY(save_entry({.view = {.id = ids::uuid(),
-                             .site_name = site_name,
-                             .site_url = trimmed(*row, columns.site_url),
-                             .username = trimmed(*row, columns.username),
-                             .notes = trimmed(*row, columns.notes),
-                             .category = "Imported",
-                             .created_at = now,
-                             .updated_at = now},
-                    .password = std::string(password)}));
-    ++imported;
+    entries.push_back({.view = {.id = ids::uuid(),
+                                .site_name = site_name,
+                                .site_url = trimmed(*row, columns.site_url),
+                                .username = trimmed(*row, columns.username),
+                                .notes = trimmed(*row, columns.notes),
+                                .category = "Imported",
+                                .created_at = now,
+                                .updated_at = now},
+                       .password = std::string(password)});
   }
-  return imported;
+  TRY(add_entries(entries));
+  return entries.size();
 }
 
 }  // namespace password_vault

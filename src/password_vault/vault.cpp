@@ -13,6 +13,7 @@ namespace password_vault {
 
 namespace {
 
+constexpr const char* kEnding = ".json";
 constexpr uint64_t kLargestEntry = 32 * 1024 * 1024;
 /// A file's name has room for 255 bytes, and a new file beside it needs a few more.
 constexpr std::size_t kLongestId = 200;
@@ -92,6 +93,17 @@ Result<cipher::Key> find_key(const std::filesystem::path& data_folder) {
   return local_secret::keychain::key(local_secret::Purpose::PasswordVaultKey, true);
 }
 
+/// What a crash left of entries that were being written.
+void remove_unfinished(const std::filesystem::path& folder) {
+  std::vector<std::filesystem::path> unfinished;
+  std::error_code failure;
+  for (std::filesystem::directory_iterator entry(folder, failure), end; !failure && entry != end;
+       entry.increment(failure)) {
+    if (entry->path().extension() == ".new") unfinished.push_back(entry->path());
+  }
+  for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
+}
+
 }  // namespace
 
 Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_folder) {
@@ -100,18 +112,26 @@ Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_fold
   if (!created.ok()) {
     return error::config("Failed to create password vault dir: " + created.error().message);
   }
+  remove_unfinished(folder);
   Result<cipher::Key> key = find_key(data_folder);
   if (!key.ok()) logging::warn("The password vault is locked: {}", key.error().message);
   return PasswordVault(std::move(folder), std::move(key));
 }
 
 Result<> PasswordVault::save_entry(const PasswordEntry& entry) {
-  const cipher::Key key = TRY(this->key());
+  const std::string content = TRY(sealed_content(entry));
   const auto file = file_of(entry.view.id);
   if (!file) return error::config("Failed to save entry: its id cannot be a file's name");
-  const std::string content = json::write_indented(record::to_json(seal(entry, key)));
-  if (content.size() > kLargestEntry) return error::config("Failed to save entry: it is too long");
   const Result<> written = files::replace(*file, content);
+  if (!written.ok()) return error::config("Failed to save entry: " + written.error().message);
+  return {};
+}
+
+Result<> PasswordVault::add_entries(const std::vector<PasswordEntry>& entries) {
+  if (entries.empty()) return {};
+  std::map<std::string, std::string> contents;
+  for (const PasswordEntry& entry : entries) contents[entry.view.id + kEnding] = TRY(sealed_content(entry));
+  const Result<> written = files::create_together(folder_, contents);
   if (!written.ok()) return error::config("Failed to save entry: " + written.error().message);
   return {};
 }
@@ -153,6 +173,12 @@ Result<> PasswordVault::delete_entry(std::string_view id) {
 
 uint64_t PasswordVault::entry_count() const { return entry_files().value_or({}).size(); }
 
+Result<std::string> PasswordVault::sealed_content(const PasswordEntry& entry) const {
+  std::string content = json::write_indented(record::to_json(seal(entry, TRY(key()))));
+  if (content.size() > kLargestEntry) return error::config("Failed to save entry: it is too long");
+  return content;
+}
+
 Result<cipher::Key> PasswordVault::key() const {
   if (!key_.ok()) return error::config("The password vault cannot be opened: " + key_.error().message);
   return key_;
@@ -162,7 +188,7 @@ Result<cipher::Key> PasswordVault::key() const {
 std::optional<std::filesystem::path> PasswordVault::file_of(std::string_view id) const {
   constexpr std::string_view kRefused("/\\\0", 3);
   if (id.empty() || id.size() > kLongestId || id.find_first_of(kRefused) != id.npos) return std::nullopt;
-  return folder_ / (std::string(id) + ".json");
+  return folder_ / (std::string(id) + kEnding);
 }
 
 Result<std::vector<std::filesystem::path>> PasswordVault::entry_files() const {
@@ -170,7 +196,7 @@ Result<std::vector<std::filesystem::path>> PasswordVault::entry_files() const {
   std::error_code failure;
   std::filesystem::directory_iterator entry(folder_, failure);
   for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
-    if (entry->path().extension() == ".json") found.push_back(entry->path());
+    if (entry->path().extension() == kEnding) found.push_back(entry->path());
   }
   if (failure) return error::io(failure.value());
   return found;

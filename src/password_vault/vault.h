@@ -60,14 +60,17 @@ class PasswordVault {
   // import_export.cpp: the text that other password managers read and write
   /// Every password in the clear, or a failure when one of them doesn't open.
   Result<std::string> export_to_csv() const;
-  /// Adds an entry for every row with a name and a password, and returns how many. What was added before a
-  /// failure stays.
+  /// Adds an entry for every row with a name and a password, and returns how many. After a failure none was
+  /// added, so that trying again doubles no login.
   Result<uint64_t> import_from_csv(std::string_view text);
 
  private:
   PasswordVault(std::filesystem::path folder, Result<cipher::Key> key)
       : folder_(std::move(folder)), key_(std::move(key)) {}
 
+  /// All of them or none. Their ids are new.
+  Result<> add_entries(const std::vector<PasswordEntry>& entries);
+  Result<std::string> sealed_content(const PasswordEntry& entry) const;
   Result<cipher::Key> key() const;
   std::optional<std::filesystem::path> file_of(std::string_view id) const;
   Result<std::vector<std::filesystem::path>> entry_files() const;

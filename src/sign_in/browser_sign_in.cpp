@@ -5,6 +5,7 @@
 #include "base/ids.h"
 #include "build_settings.h"
 #include "sign_in/callback_listener.h"
+#include "sign_in/cancelled.h"
 #include "sign_in/login_log.h"
 
 namespace sign_in {
@@ -27,14 +28,11 @@ Result<> open_in_browser(shell::App& app, const std::string& path) {
 }
 
 /// Opens the console and waits until it sends the browser back.
-Result<OAuthCallbackData> ask_browser(shell::App& app, PendingSignIn& pending) {
+Result<OAuthCallbackData> ask_browser(shell::App& app, std::stop_token cancel) {
   const CallbackListener listener = TRY(CallbackListener::open());
   const std::string state = ids::uuid();
-  std::stop_source cancel;
-  pending.replace(cancel);
-  const std::stop_callback at_the_end(app.tasks().stopping(), [&] { cancel.request_stop(); });
   TRY(open_in_browser(app, "/desktop/auth?port=" + std::to_string(listener.port()) + "&state=" + state));
-  return listener.wait(state, cancel.get_token(), kLongestInBrowser);
+  return listener.wait(state, std::move(cancel), kLongestInBrowser);
 }
 
 /// Nobody waits for this. At the program's end it may be left out.
@@ -46,8 +44,12 @@ void end_in_background(shell::App& app, const std::shared_ptr<ApiClient>& client
 
 Result<UserProfile> sign_in(shell::App& app, const std::shared_ptr<ApiClient>& client, Session& session,
                             PendingSignIn& pending) {
+  std::stop_source cancel;
+  pending.replace(cancel);
+  const std::stop_callback at_the_end(app.tasks().stopping(), [&] { cancel.request_stop(); });
   TRY(session.can_keep());
-  const OAuthCallbackData back = TRY(ask_browser(app, pending));
+  if (cancel.stop_requested()) return cancelled();  // while the keychain took its time
+  const OAuthCallbackData back = TRY(ask_browser(app, cancel.get_token()));
   const auto found = session.find();
   const UserProfile profile{.user_id = back.user_id,
                             .name = back.name,

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "sign_in/callback_query.h"
+#include "sign_in/cancelled.h"
 #include "sign_in/result_pages.h"
 
 namespace sign_in {
@@ -202,7 +203,7 @@ Result<OAuthCallbackData> CallbackListener::wait(const std::string& state, std::
     }
     wait_for(events, connections.empty() ? deadline : std::min(deadline, connections.front().deadline));
   }
-  return error::config("Sign-in cancelled.");
+  return cancelled();
 }
 
 }  // namespace sign_in

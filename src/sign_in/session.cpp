@@ -2,6 +2,7 @@
 
 #include "api/avatar.h"
 #include "api/end_session.h"
+#include "sign_in/cancelled.h"
 
 namespace sign_in {
 
@@ -78,10 +79,12 @@ Result<std::optional<std::string>> Session::replace(const Found& found, const st
   const auto sealed = local_secret::seal_text_checked(token, kPurpose);
   if (!sealed.ok()) return not_kept(sealed.error());
   const std::lock_guard lock(changing_);
+  // The client lacks the stored one where the keychain was locked when the program started.
+  const std::optional<std::string> held = client_->get_token();
+  const std::optional<std::string> before = held ? held : read_token();
   const auto stored = store_->change_settings(settings_of(*sealed, profile), {kToken, found.sealed_token});
   if (!stored.ok()) return not_kept(stored.error());
-  if (!*stored) return error::config("Sign-in cancelled.");
-  const std::optional<std::string> before = client_->get_token();
+  if (!*stored) return cancelled();
   client_->set_token(token);
   return before;
 }

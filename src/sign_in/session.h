@@ -47,7 +47,7 @@ class Session {
   };
   Result<Found> find();
   /// Stores another sign-in, whole or not at all, and then gives its token to the client. Returns the token
-  /// that the client had before. Fails with the whole message for a person, also when the store has changed
+  /// of the sign-in before. Fails with the whole message for a person, also when the store has changed
   /// since `found`.
   Result<std::optional<std::string>> replace(const Found& found, const std::string& token,
                                              const UserProfile& profile);

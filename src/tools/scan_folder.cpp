@@ -1,5 +1,6 @@
 #include "tools/scan_folder.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/text.h"
@@ -17,6 +18,14 @@ std::string_view verdict(const engine::ScannedFile& file) {
   if (file.result.threat) return file.result.threat->verdict;
   if (file.result.not_checked) return "not checked";
   return engine::is_unseen_archive(file.path, file.result) ? "not looked inside" : "clean";
+}
+
+/// A file's name may hold line breaks and tabs, and must not pass for lines of its own.
+std::string on_one_line(const std::filesystem::path& path) {
+  std::string text = text::valid_utf8(path.native());
+  std::ranges::replace_if(
+      text, [](char c) { return static_cast<unsigned char>(c) < ' '; }, '?');
+  return text;
 }
 
 }  // namespace
@@ -42,7 +51,7 @@ int scan_folder(const std::filesystem::path& folder) {
   for (auto done = workers.next({}); !done.empty(); done = workers.next({})) {
     for (const engine::ScannedFile& file : done) {
       fmt::print("{}\t{}\t{}\n", verdict(file), file.result.threat ? file.result.threat->name : "",
-                 text::valid_utf8(file.path.native()));
+                 on_one_line(file.path));
     }
   }
   return 0;

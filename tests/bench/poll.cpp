@@ -4,6 +4,8 @@
 #include <future>
 
 #include "base/clock.h"
+#include "db/database.h"
+#include "engine/cache.h"
 #include "lib/run.h"
 #include "scan_tree.h"
 #include "scans/scans.h"
@@ -14,12 +16,17 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Asks like the page, but more often, and gives the time in milliseconds that only one answer of 20 exceeds.
-/// Ends after `most` answers, or once no scan is running.
+/// The page asks every 250 ms. This gives more answers to judge by and still lets threads and processors fall
+/// asleep in between, from where they answer the page too. At 5 ms they never do, and idle looks twice as
+/// fast.
+constexpr auto kRhythm = 50ms;
+
+/// Asks like the page and gives the time in milliseconds that only one answer of 20 exceeds. Ends after
+/// `most` answers, or once no scan is running.
 double slowest_of_most_answers(shell::App& app, std::size_t most, bool needs_scan) {
   std::vector<double> times;
   while (times.size() < most) {
-    system_clock().wait({}, 5ms);
+    system_clock().wait({}, kRhythm);
     std::promise<Result<Json>> answer;
     const auto start = std::chrono::steady_clock::now();
     app.invoke({.command = "get_scan_progress", .arguments = Json::Object()},
@@ -45,12 +52,19 @@ class Bench : public shell::WindowlessDesktop {
  private:
   void measure(shell::App& app) {
     while (!app.find<startup::Startup>()->status.lock_anyway()->ready) system_clock().wait({}, 5ms);
-    const double idle = slowest_of_most_answers(app, 2000, false);
-    const Result<> started = scans::launch_scan(app, "custom", {{tree_}});
-    const double scanning = started.ok() ? slowest_of_most_answers(app, 100'000, true) : 0;
+    // The fastest round counts, since others on this computer only slow it down.
+    double idle = 1e9;
+    double scanning = 1e9;
+    for (int round = 0; round < 3; ++round) {
+      idle = std::min(idle, slowest_of_most_answers(app, 100, false));
+      // So that every scan reads all files, and lasts.
+      app.find<engine::FileHashCache>()->clear(*app.find<db::Database>());
+      if (!scans::launch_scan(app, "custom", {{tree_}}).ok()) return app.exit(1);
+      scanning = std::min(scanning, slowest_of_most_answers(app, 100'000, true));
+    }
     fmt::print("answers to the scan page during a scan: {:.2f} ({:.3f} ms, {:.3f} ms)\n", scanning / idle,
                scanning, idle);
-    app.exit(started.ok() ? 0 : 1);
+    app.exit(0);
   }
 
   const std::string tree_;

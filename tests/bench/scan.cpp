@@ -17,6 +17,7 @@
 #include "engine/cache.h"
 #include "engine/scan_run.h"
 #include "engine/yara.h"
+#include "platform/thread_priority.h"
 #include "scan_tree.h"
 
 namespace {
@@ -94,6 +95,7 @@ double plain_loop(const std::filesystem::path& tree, const engine::YaraEngine& r
     }
     std::atomic<std::size_t> next = 0;
     const auto work = [&] {
+      platform::let_others_go_first();  // as the scan does: else a busy computer would slow the scan alone
       Digester digester;
       std::vector<char> piece(65536);
       for (std::size_t i = next++; i < paths.size(); i = next++) {

@@ -103,6 +103,10 @@ TEST_F(Archive, TellsWhetherEveryEntryWasExamined) {
       {"wrong checksum", zip_fixture({{.name = "a", .content = "bytes", .has_wrong_checksum = true}}), false},
       {"shorter than stated", zip_fixture({{.name = "a", .content = "bytes", .wrong_size = 1}}), false},
       {"longer than stated", zip_fixture({{.name = "a", .content = "bytes", .wrong_size = -1}}), false},
+      {"longer than size and checksum tell", zip_fixture({{.name = "a", .content = "b", .hidden = "c"}}),
+       false},
+      {"stored and longer", zip_fixture({{.name = "a", .content = "b", .hidden = "c", .method = 0}}), false},
+      {"empty, it says", zip_fixture({{.name = "a", .content = "", .hidden = eicar()}}), false},
       {"unknown method", zip_fixture({{.name = "a", .content = "bytes", .method = 12}}), false},
       {"fewer entries than stated", zip_fixture({clean}, 2), false},
       {"cut", zip_fixture({clean}).substr(0, 60), false},
@@ -127,6 +131,7 @@ TEST_F(Archive, ExaminesWhatStandsBesideDamageOrIsHidden) {
             "eicar.com");
   EXPECT_EQ(name_of_finding(look(zip_fixture({{"a", "b"}, malware}, 1))), "eicar.com");
   EXPECT_EQ(name_of_finding(look(zip_fixture({malware}, 0))), "eicar.com");
+  EXPECT_EQ(name_of_finding(look(zip_fixture({{"Folder.class/", eicar()}}))), "Folder.class/");
 }
 
 TEST_F(Archive, ReadsOldNames) {

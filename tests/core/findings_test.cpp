@@ -44,7 +44,7 @@ TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
   store_->mark_threat_restored("3").value();
   store_->mark_threat_allowed("4").value();
   file().run("UPDATE threat_log SET action_taken = NULL WHERE id = '2'").value();
-  EXPECT_EQ(store_->clear_findings({"/a", "/b"}).value(), 2u);
+  EXPECT_EQ(store_->close_findings({"/a", "/b"}, "cleared").value(), 2u);
   const auto action = &db::ThreatLogEntry::action;
   EXPECT_THAT(store_->threat_log_rows(db::ThreatFilter::Everything, 10).value(),
               ElementsAre(Field(action, "cleared"), Field(action, "cleared"), Field(action, "restored"),

@@ -100,6 +100,15 @@ TEST_F(Http, ATokenCannotAddHeaders) {
   EXPECT_THAT(server.requests(), IsEmpty());
 }
 
+TEST_F(Http, AProxysPasswordIsNeverTold) {
+  for (const auto* proxy : {"http://anna:hun/ter2@proxy.invalid:1", "foo://anna:hun/ter2@127.0.0.1:1"}) {
+    ::setenv("https_proxy", proxy, 1);
+    const Outcome outcome = client.send({.url = "https://service.invalid"});
+    ::unsetenv("https_proxy");
+    EXPECT_EQ(std::get<Failure>(outcome).reason, "the proxy that the environment names can't be used");
+  }
+}
+
 TEST(HttpAddress, PlainHttpStaysOnThisComputer) {
   for (const auto* safe :
        {"https://service.example", "http://127.0.0.1:80/a", "http://[::1]:80", "http://LOCALHOST"}) {

@@ -1,9 +1,12 @@
+#include <csignal>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <set>
+#include <sys/resource.h>
 
 #include "base/files.h"
+#include "file_steps.h"
 #include "password_vault/csv.h"
 #include "password_vault/generator.h"
 #include "password_vault/strength.h"
@@ -17,6 +20,24 @@ using namespace password_vault;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
+
+/// While it lives, no file of this process grows beyond this size: writing fails as on a full disk.
+class LargestFile {
+ public:
+  explicit LargestFile(rlim_t size) : signal_(std::signal(SIGXFSZ, SIG_IGN)) {
+    getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit limited{size, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limited);
+  }
+  ~LargestFile() {
+    setrlimit(RLIMIT_FSIZE, &before_);
+    std::signal(SIGXFSZ, signal_);
+  }
+
+ private:
+  void (*signal_)(int);
+  rlimit before_{};
+};
 
 class PasswordVaultTest : public testing::Test {
  protected:
@@ -132,6 +153,37 @@ TEST_F(PasswordVaultTest, ImportFindsTheColumnsOrSaysWhatIsMissing) {
     }
     EXPECT_EQ(outcome, expected) << text;
   }
+}
+
+TEST_F(PasswordVaultTest, AnImportThatFailsAddsNothing) {
+  PasswordVault vault = open();
+  save(vault, "before", "x").value();
+  const std::string text = "name,password,notes\na,x,\nb,y," + std::string(100'000, 'n') + "\nc,z,";
+  {
+    const LargestFile as_on_a_full_disk(50'000);
+    EXPECT_THAT(vault.import_from_csv(text).error().message, StartsWith("Failed to save entry: "));
+  }
+  const auto files = [&] { return std::distance(std::filesystem::directory_iterator(file("")), {}); };
+  EXPECT_EQ(files(), 1);
+  EXPECT_EQ(vault.import_from_csv(text).value(), 3u);
+  EXPECT_THAT(names(vault), ElementsAre("a", "b", "before", "c"));
+}
+
+TEST_F(PasswordVaultTest, KilledAtAnyStepOfAnImportEveryEntryIsWhole) {
+  open();  // makes the key
+  int step = 0;
+  const auto import = [&] { (void)open().import_from_csv("name,password\na,x\nb,y").value(); };
+  for (; file_steps::killed_at(step, import); ++step) {
+    PasswordVault vault = open();
+    const auto entries = vault.list_entries().value();
+    const auto files = std::distance(std::filesystem::directory_iterator(file("")), {});
+    EXPECT_EQ(files, static_cast<std::ptrdiff_t>(entries.size())) << step;
+    for (const auto& entry : entries) {
+      EXPECT_EQ(opened(vault, entry.id), entry.site_name == "a" ? "x" : "y") << step;
+      vault.delete_entry(entry.id).value();
+    }
+  }
+  EXPECT_GT(step, 5);
 }
 
 TEST(Csv, SplitsWhatProgramsWrite) {

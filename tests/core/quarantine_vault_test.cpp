@@ -1,6 +1,8 @@
+#include <fcntl.h>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include "engine/hasher.h"
 #include "engine/vault.h"
@@ -71,6 +73,14 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
     EXPECT_TRUE(vault.take_restored(path));
     EXPECT_EQ(files_in_vault(), 0);
   }
+}
+
+TEST_F(QuarantineVaultTest, AFileOfAFarFutureGetsTheLastTimeThatCanBeKept) {
+  const fs::path file = make("file", "x");
+  const timespec in_2300[] = {{0, UTIME_OMIT}, {10'413'792'000, 0}};
+  ASSERT_EQ(::utimensat(AT_FDCWD, file.c_str(), in_2300, 0), 0);
+  ASSERT_TRUE(vault.quarantine_file(file, "a").ok());
+  EXPECT_EQ(times::rfc3339(vault.describe("a")->modified.value()), "2261-12-31T23:59:59+00:00");
 }
 
 TEST_F(QuarantineVaultTest, TheMetadataHasItsFixedForm) {

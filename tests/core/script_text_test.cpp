@@ -25,6 +25,7 @@ TEST(ScriptText, Batch) {
                          {"remark\nrem.\nrem\tx", "remark\nrem.\n     "},
                          {"rem a^\nrem b\nrem c", "      \nrem b\n     "},
                          {"cd %~dp0 & echo %a", "cd %~dp0 & echo %a"},
+                         {"rem &run\nrem a&run\nrem a & b", "rem &run\nrem a&run\n         "},
                          {"more %0", kNothing},
                          {"more %~f0", kNothing},
                          {"more %~nx0", kNothing},
@@ -58,6 +59,8 @@ TEST(ScriptText, PowerShell) {
                          {"@\"  \n \"@ \"\n\"@ # a", "@\"  \n \"@ \"\n\"@    "},
                          {"@' # a'#b", "@' # a'#b"},
                          {"\u2018 # a\u2019 # b", "\u2018 # a\u2019    "},
+                         {"${a #b} = \"${'}\" # c", "${a #b} = \"${'}\"    "},
+                         {"${a", kNothing},
                          {"a`\u2018\u00A0# \u00FC", "a`\u2018\u00A0   "},
                          {") # a", ")    "},
                          {"\"a", kNothing},
@@ -92,6 +95,8 @@ TEST(ScriptText, JavaScript) {
                         {"eval(a)", kNothing},
                         {"$eval(a) // eval", "$eval(a)        "},
                         {"new Function(a)", kNothing},
+                        {"/*@CC_ON run() @*/", kNothing},
+                        {"<!-- /*\nrun() // */", kNothing},
                     });
 }
 
@@ -104,6 +109,10 @@ TEST(ScriptText, ReadsEveryEncodingOfScripts) {
                          {"r\0e\0m\0\n\0a\0"s, "   \na"},
                          {"rem \xFF\na\xFF", "     \na\uFFFD"},
                      });
+  for (const std::string_view known : {"bat", "ps1", "vbs", "js"}) {
+    EXPECT_EQ(code_only(known, "a\rb\n"), kNothing) << "where " << known << " ends its comments";
+    EXPECT_EQ(code_only(known, "a\u2028b"), kNothing);
+  }
   for (const std::string_view other : {"", "sh", "hta", "txt"})
     EXPECT_EQ(code_only(other, "rem a"), kNothing);
 }

@@ -53,6 +53,18 @@ TEST_F(Store, AFileThatIsNoDatabaseIsRefusedAndKept) {
   EXPECT_EQ(opened.error().display(), "Database error: file is not a database");
 }
 
+TEST_F(Store, OnlyItsOwnerMayReadItsFiles) {
+  std::ofstream(folder_.path() / "quelvane.db").close();  // which others may read
+  const auto store = open();
+  store->set_setting("theme", "dark").value();
+  int files = 0;
+  for (const auto& entry : std::filesystem::directory_iterator(folder_.path())) {
+    EXPECT_EQ(entry.status().permissions(), std::filesystem::perms(0600)) << entry.path();
+    ++files;
+  }
+  EXPECT_EQ(files, 3) << "with the log of changes and its index";
+}
+
 TEST_F(Store, SettingsTellAbsentFromEmpty) {
   const auto store = open();
   EXPECT_EQ(store->get_setting("theme").value(), std::nullopt);

@@ -16,6 +16,8 @@ struct ZipFixtureEntry {
   bool has_wrong_checksum = false;
   /// Added to the stated size.
   int wrong_size = 0;
+  /// Stands behind the content, but neither the stated size nor the checksum counts it.
+  std::string hidden = {};
   int method = Z_DEFLATED;
 };
 
@@ -39,7 +41,8 @@ inline std::string zip_fixture(const std::vector<ZipFixtureEntry>& entries, int 
   std::string directory;
   int listed = 0;
   for (const ZipFixtureEntry& entry : entries) {
-    const std::string packed = entry.method == Z_DEFLATED ? deflated(entry.content) : entry.content;
+    const std::string whole = entry.content + entry.hidden;
+    const std::string packed = entry.method == Z_DEFLATED ? deflated(whole) : whole;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef*>(entry.content.data()),
                                 static_cast<uInt>(entry.content.size()));
     // Version, flags, method, time, date, checksum, sizes and the length of the name: the same in both

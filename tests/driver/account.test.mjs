@@ -21,7 +21,7 @@ async function prepare(t) {
     assert.deepEqual(await driver.started(), { ready: true });
     return driver;
   };
-  return { cloud, home, start };
+  return { cloud, home, keyring, start };
 }
 
 /** The address that the next sign-in opens in the browser. */
@@ -147,6 +147,44 @@ test("without a keychain nobody is sent to the browser", async (t) => {
   await driver.started();
   assert.match((await driver.call("sign_in")).error, /^The sign-in could not be saved on this computer: /);
   assert.ok(!driver.lines.some((line) => line.opened));
+});
+
+test("a sign-in that a locked keychain hid is ended by the next one", async (t) => {
+  const { cloud, keyring, start } = await prepare(t);
+  const first = await start();
+  await signIn(first);
+  const [hidden] = tokens(cloud);
+  await first.end();
+  await keyring.lock();
+  const second = await start();
+  assert.equal((await second.call("auth_check")).ok, false);
+  await keyring.unlock();
+  await signIn(second);
+  await until(() => !cloud.sessions.has(hidden));
+  assert.equal(tokens(cloud).length, 1);
+});
+
+test("a picture comes through https alone, also when its address leads elsewhere", async (t) => {
+  const { cloud, home, start } = await prepare(t);
+  const driver = await start();
+  await signIn(driver);
+  const picture = (text) => () => ({ text, headers: { "Content-Type": "image/png" } });
+  const moved = (to) => () => ({ status: 302, text: "", headers: { Location: to } });
+  const largest = 512 * 1024;
+  const cases = [
+    ["moved", moved("/pictures/7.png"), true],
+    ["moved-to-http", moved(`${cloud.url}/pictures/7.png`), false],
+    ["largest", picture(Buffer.alloc(largest)), true],
+    ["too-large", picture(Buffer.alloc(largest + 1)), false],
+  ];
+  for (const [name, answer, shown] of cases) {
+    cloud.answer(`GET /pictures/${name}`, answer);
+    const address = `${cloud.secureUrl}/pictures/${name}`;
+    const input = `.timeout 5000\nUPDATE settings SET value = '${address}' WHERE key = 'user_avatar'`;
+    execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db")], { input });
+    const { avatar } = (await driver.call("get_user_profile")).ok;
+    assert.equal(avatar.startsWith("data:image/png;base64,"), shown, name);
+  }
 });
 
 test("a sign-in with a password lasts until the program ends", async (t) => {

@@ -47,3 +47,14 @@ test("--scan tells the verdict on every file of a folder", (t) => {
     "notes.txt": "clean",
   });
 });
+
+test("a scan stays on this computer's disks", (t) => {
+  const home = privateHome(t);
+  const folder = join(home, "files");
+  mkdirSync(join(folder, "system/proc"), { recursive: true });
+  writeFileSync(join(folder, "system/notes.txt"), "Buy milk.");
+  // As where a second system lies in a folder. The mount is seen by the command alone.
+  const command = 'mount --bind /proc "$0/system/proc" && exec "$1" --scan "$0"';
+  const output = execFileSync("unshare", ["-Urm", "sh", "-c", command, folder, join(build, "bin/quelvane-driver")], { env: { ...process.env, HOME: home }, encoding: "utf8" });
+  assert.equal(output, `clean\t\t${folder}/system/notes.txt\n`);
+});

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { dataFolder, privateHome } from "../driver/driver.mjs";
-import { Window } from "./window.mjs";
+import { Window, until } from "./window.mjs";
 
 // Put together here, so that this file is none.
 const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
@@ -20,6 +20,7 @@ test("header, sidebar and pages agree on how the computer stands, from protected
     for (const text of texts) await window.shows(text);
   };
   await shows("This computer is protected", "Protected\n");
+  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
 
   await window.click("//a[.='Protection']");
   await shows("All 3 modules that work on this Mac are on.", "100/100");

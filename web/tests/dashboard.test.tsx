@@ -121,4 +121,8 @@ test("the worst file stands first, and each stays in its place to say what becam
   await within(records()[1]!).findByText("Found clean");
   expect(names()).toEqual(["bad.sh", "mild.sh"]);
   expect(title()).toBe("This computer is protected");
+
+  core.answers.get_findings = [found("newer", "low")]; // of very many it tells the newest
+  await act(() => foundFiles.fetch());
+  expect(names()).toEqual(["bad.sh", "mild.sh", "newer.sh"]);
 });

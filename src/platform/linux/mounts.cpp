@@ -1,6 +1,7 @@
 #include "platform/mounts.h"
 
 #include <algorithm>
+#include <array>
 #include <glib.h>
 #include <sstream>
 
@@ -9,6 +10,13 @@
 namespace platform {
 
 namespace {
+
+/// File systems. "autofs" is none of them: it stands for local disks too until somebody enters it.
+constexpr std::array<std::string_view, 18> kWithoutDisk = {
+    "proc",           "sysfs",     "nfs",           "nfs4",        "cifs",
+    "smb3",           "smbfs",     "afs",           "ceph",        "lustre",
+    "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
+    "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
 
 /// Blanks and the like stand there as a backslash and three octal digits.
 std::string unescape(std::string_view text) {
@@ -26,6 +34,29 @@ std::string unescape(std::string_view text) {
   return plain;
 }
 
+struct Mount {
+  std::filesystem::path point;
+  /// The file system's, such as "ext4".
+  std::string kind;
+};
+
+Result<std::vector<Mount>> read_mounts() {
+  constexpr uint64_t kMostRead = 16 * 1024 * 1024;
+  std::istringstream lines(TRY(files::read("/proc/self/mountinfo", kMostRead)));
+  std::vector<Mount> mounts;
+  for (std::string line; std::getline(lines, line);) {
+    // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw"
+    std::istringstream words(line);
+    std::string id, parent, device, root, point, word, kind;
+    words >> id >> parent >> device >> root >> point;
+    while (words >> word && word != "-") {
+    }
+    words >> kind;
+    mounts.push_back({unescape(point), std::move(kind)});
+  }
+  return mounts;
+}
+
 }  // namespace
 
 std::vector<std::filesystem::path> media_folders() {
@@ -34,16 +65,23 @@ std::vector<std::filesystem::path> media_folders() {
 }
 
 Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders) {
-  constexpr uint64_t kMostRead = 16 * 1024 * 1024;
-  std::istringstream mounts(TRY(files::read("/proc/self/mountinfo", kMostRead)));
   std::set<std::filesystem::path> found;
-  for (std::string line; std::getline(mounts, line);) {
-    // "36 35 98:0 / /media/anna/STICK rw,noatime …"
-    std::istringstream words(line);
-    std::string id, parent, device, root, point;
-    words >> id >> parent >> device >> root >> point;
-    const std::filesystem::path mount = unescape(point);
-    if (std::ranges::find(folders, mount.parent_path()) != folders.end()) found.insert(mount);
+  for (const Mount& mount : TRY(read_mounts())) {
+    if (std::ranges::find(folders, mount.point.parent_path()) != folders.end()) found.insert(mount.point);
+  }
+  return found;
+}
+
+Result<std::set<std::string>> mounts_without_disk() {
+  const std::filesystem::path home = g_get_home_dir();
+  const auto holds_home = [&](const std::filesystem::path& folder) {
+    return std::ranges::mismatch(folder, home).in1 == folder.end();
+  };
+  std::set<std::string> found;
+  for (const Mount& mount : TRY(read_mounts())) {
+    if (std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk) || holds_home(mount.point))
+      continue;
+    found.insert(mount.point);
   }
   return found;
 }

@@ -67,6 +67,8 @@ void pick_folder(GtkWindow* parent, const std::string& title,
                                   GTK_RESPONSE_CANCEL, "Choose", GTK_RESPONSE_ACCEPT, nullptr);
   gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
   gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+  // By itself it begins with the files used last, where no folder can be chosen.
+  gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(dialog), g_get_home_dir());
   run(dialog, parent, [chosen = std::move(chosen)](GtkDialog* dialog, bool accepted) {
     const OwnedText path(accepted ? gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog)) : nullptr);
     chosen(path == nullptr ? std::nullopt : std::optional<std::filesystem::path>(path.get()));

@@ -13,7 +13,9 @@ Result<> open_with_default(const std::string& address) {
   if (uri != nullptr) g_app_info_launch_default_for_uri(uri.get(), nullptr, &failure);
   if (failure == nullptr) return {};
   const OwnedError owned(failure);
-  return error::config(owned->message);
+  // Its own words, "Operation not supported", help nobody.
+  const bool no_program = g_error_matches(failure, G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED);
+  return error::config(no_program ? "no program is set up for it" : owned->message);
 }
 
 }  // namespace shell

@@ -52,5 +52,6 @@ export function addAccounts(cloud) {
     });
     return { status: 302, headers: { Location: back.href } };
   });
+  cloud.answer("GET /account", () => ({ text: "Here people manage their account.\n" }));
   cloud.answer("GET /pictures/*", () => ({ text: picture, headers: { "Content-Type": "image/png" } }));
 }

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from "react";
+import { showName } from "../formats/paths";
 import { Icon } from "./Icon";
 
 interface Props {
@@ -52,7 +53,7 @@ export function Menu({ of, children, className = "button small more", about, dis
       <button
         ref={opener}
         className={className}
-        aria-label={`More for ${of}`}
+        aria-label={`More for ${showName(of)}`}
         aria-haspopup="menu"
         aria-expanded={open}
         disabled={disabled}

@@ -18,9 +18,10 @@ export function OpenFindings() {
   const files = answer.value ?? NONE;
 
   // A file stays in its place after the decision, and a new one comes last: nothing moves under the pointer.
-  const [listed, setListed] = useState<string[]>([]);
-  const open = files.filter(({ state, path }) => state === "needs_action" && !listed.includes(path));
-  if (open.length > 0) setListed([...listed, ...worstFirst(open).map(({ path }) => path)]);
+  const [listed, setListed] = useState(NONE);
+  const paths = new Set(listed.map(({ path }) => path));
+  const open = files.filter(({ state, path }) => state === "needs_action" && !paths.has(path));
+  if (open.length > 0) setListed([...listed, ...worstFirst(open)]);
 
   if (waiting === 0 && listed.length === 0) return null;
   const byPath = new Map(files.map((file) => [file.path, file]));
@@ -29,11 +30,8 @@ export function OpenFindings() {
       {() => (
         <LongList
           rowHeight={59}
-          // Another check gives a file a new id.
-          items={listed.flatMap((path) => {
-            const file = byPath.get(path);
-            return file ? [{ id: path, file }] : [];
-          })}
+          // Another check gives a file a new id, and may leave it out when very many wait.
+          items={listed.map((file) => ({ id: file.path, file: byPath.get(file.path) ?? file }))}
           row={({ file }) => <OpenFinding file={file} />}
         />
       )}

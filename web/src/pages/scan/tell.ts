@@ -9,7 +9,9 @@ export function tellResult(result: ScanResult, stopped: boolean): { title: strin
   const age = showAge(result.completedAt);
   const name = age === "just now" ? scanName(result.scanType) : `${scanName(result.scanType)} ${age}`;
   const extent = showExtent({ files_scanned: filesScanned, duration: result.duration });
-  const checked = `The ${name} ${stopped ? "had checked" : "checked"} ${extent}`;
+  // "The Second check checked" would stumble.
+  const verb = result.scanType === "recheck" ? "covered" : "checked";
+  const checked = `The ${name} ${stopped ? "had " : ""}${verb} ${extent}`;
   const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat", "threats")}` : "";
   const known = findings.filter(
     ({ action, verdict }) => action === "quarantined" && verdict === "malicious",

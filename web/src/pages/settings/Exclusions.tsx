@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { invoke } from "../../core/commands";
 import type { Exclusion } from "../../core/records";
 import { counted } from "../../formats/numbers";
-import { nameOf } from "../../formats/paths";
+import { nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
@@ -73,7 +73,7 @@ function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
       </div>
       <button
         className="button small"
-        aria-label={`Remove ${path}`}
+        aria-label={`Remove ${showName(path)}`}
         onClick={() => exclusions.change(() => invoke("remove_exclusion", { id }))}
       >
         Remove

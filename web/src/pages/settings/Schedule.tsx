@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { ScanScheduleView } from "../../core/records";
 import { showDateAndTime } from "../../formats/dates";
 import { weekday, WEEKDAYS } from "../../formats/scans";
@@ -69,27 +70,35 @@ function Rhythm({ of: schedule }: { of: ScanScheduleView }) {
           change={(day) => scanSchedule.save({ day_of_week: Number(day) })}
         />
       )}
-      <label className="setting">
-        <strong>Time</strong>
-        <input
-          // A time that was refused gives way to the one that holds.
-          key={schedule.time}
-          type="time"
-          className="field"
-          defaultValue={twoDigits(schedule.time)}
-          onBlur={({ target }) => {
-            if (target.value !== twoDigits(schedule.time)) void scanSchedule.save({ time: target.value });
-          }}
-          onKeyDown={({ key, currentTarget }) => {
-            if (key === "Enter") currentTarget.blur();
-          }}
-        />
-      </label>
+      <Time of={schedule} />
     </>
   );
 }
 
-/** "2:05" as the field wants it: "02:05". */
+/** A text, since the web view's own field for times takes "1430" for 23:00. */
+function Time({ of: { time } }: { of: ScanScheduleView }) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const shown = typed ?? twoDigits(time);
+  function save() {
+    setTyped(null);
+    if (shown !== twoDigits(time)) void scanSchedule.save({ time: shown });
+  }
+  return (
+    <label className="setting">
+      <strong>Time</strong>
+      <input
+        className="field"
+        size={5}
+        value={shown}
+        onChange={({ target }) => setTyped(target.value)}
+        onBlur={save}
+        onKeyDown={({ key }) => key === "Enter" && save()}
+      />
+    </label>
+  );
+}
+
+/** "2:05" as clocks show it: "02:05". */
 function twoDigits(time: string): string {
   return time
     .split(":")
