@@ -80,7 +80,9 @@ void add_module(types::ProtectionStatus& status, const state::ModuleState& modul
 
   const bool sees_folders = !run.is_running || note_blocked_folders(module.id, status.blocked_folders);
   const bool is_healthy = run.is_running && run.problem.empty() && sees_folders;
-  const std::string& problem = run.problem.empty() ? module.problem : run.problem;
+  const std::string problem = !sees_folders         ? "The system keeps it out of its folders."
+                              : run.problem.empty() ? module.problem
+                                                    : run.problem;
   status.modules.push_back({.id = module.id,
                             .name = module.name,
                             .enabled = is_on,

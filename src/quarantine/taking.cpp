@@ -58,8 +58,10 @@ Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_v
 bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
                        engine::QuarantineVault& vault) {
   const auto item = take_in(found, source, store, vault);
-  if (!item.ok()) logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
-  return item.ok();
+  if (item.ok()) return true;
+  logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
+  store.drop_repeated_report(found.threat.id).ignore();  // it is tried again and again
+  return false;
 }
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,

@@ -58,10 +58,22 @@ test("a module that is on but does not run says so, and is started again without
     },
     toggle_protection_module: PROTECTED,
   });
-  expect(screen.getByText("Real-Time Protection is on, but does not run.", { exact: false })).toBeTruthy();
+  expect(screen.getByText("Real-Time Protection needs attention.", { exact: false })).toBeTruthy();
   await userEvent.click(screen.getByText("Start again"));
   expect(core.callsOf("toggle_protection_module")[0]!.args).toEqual({ moduleId: "realtime", enabled: true });
   expect(screen.queryByText("Start again")).toBeNull();
+});
+
+test("why a module does not start is told once, also after another try", async () => {
+  const [realtime, ...others] = PROTECTED.modules;
+  const why = "Could not start real-time protection: too many open files";
+  await open({
+    get_protection_status: { ...PROTECTED, modules: [{ ...realtime, status: "error", note: why }, ...others] },
+    toggle_protection_module: () => Promise.reject(why),
+  });
+  expect(screen.getAllByText(why)).toHaveLength(1);
+  await userEvent.click(screen.getByText("Start again"));
+  expect(screen.getAllByText(why)).toHaveLength(1);
 });
 
 test("the threat database is asked about once at a time, and a failure stands beside it", async () => {

@@ -30,7 +30,7 @@ test.each([
   ],
   [
     { overallStatus: "disabled", modules: [module("error"), module("inactive")] },
-    "2 protection modules off",
+    "2 protection modules need attention",
     "/protection",
   ],
   [{ overallStatus: "protected", unresolvedThreats: 1, modules: [module("inactive")] }, null, null],

@@ -4,10 +4,10 @@ import { showList } from "./lists";
 /** How a module of the protection stands, in a word and its colour. */
 export function showState({ status }: ModuleStatus): { word: string; tone: "good" | "warning" } {
   if (status === "active") return { word: "On", tone: "good" };
-  return { word: status === "error" ? "Not running" : "Off", tone: "warning" };
+  return { word: status === "error" ? "Needs attention" : "Off", tone: "warning" };
 }
 
-/** "USB Guard is off. Real-Time Protection is on, but does not run." Empty when all are on and run. */
+/** "USB Guard is off. Real-Time Protection needs attention." Empty when all are on and run. */
 export function tellMissing(modules: ModuleStatus[]): string {
   const named = (status: ModuleStatus["status"]) =>
     modules.filter((module) => module.status === status).map(({ name }) => name);
@@ -16,7 +16,7 @@ export function tellMissing(modules: ModuleStatus[]): string {
   return [
     off.length > 0 && `${showList(off)} ${off.length === 1 ? "is" : "are"} off.`,
     failed.length > 0 &&
-      `${showList(failed)} ${failed.length === 1 ? "is on, but does" : "are on, but do"} not run.`,
+      `${showList(failed)} ${failed.length === 1 ? "needs" : "need"} attention.`,
   ]
     .filter(Boolean)
     .join(" ");

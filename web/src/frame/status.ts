@@ -1,4 +1,4 @@
-import type { OverallStatus } from "../core/records";
+import type { ModuleStatus, OverallStatus } from "../core/records";
 import { counted } from "../formats/numbers";
 import type { ProtectionState } from "../stores/protection";
 
@@ -30,14 +30,22 @@ export function nextStep({
 }: ProtectionState): NextStep | null {
   const alerts = findings?.alerts_to_review ?? 0;
   const toCheck = findings?.to_check ?? 0;
-  const off = modules.filter((module) => module.status !== "active").length;
+  const missing = modules.filter((module) => module.status !== "active");
 
   if (overallStatus === "threats" && unresolvedThreats > 0)
     return { text: `${counted(unresolvedThreats, "file waits", "files wait")} for your decision`, page: "/" };
   if (overallStatus === "threats" && alerts > 0)
     return { text: `${counted(alerts, "alert", "alerts")} to review`, page: "/quarantine" };
   if (overallStatus === "attention" && toCheck > 0) return { text: "Full Scan advised", page: "/" };
-  if (["partial", "at-risk", "disabled"].includes(overallStatus) && off > 0)
-    return { text: `${counted(off, "protection module", "protection modules")} off`, page: "/protection" };
+  if (["partial", "at-risk", "disabled"].includes(overallStatus) && missing.length > 0)
+    return { text: countMissing(missing), page: "/protection" };
   return null;
+}
+
+/** One that is switched on is never called off. */
+function countMissing(modules: ModuleStatus[]): string {
+  const count = modules.length;
+  return modules.every(({ status }) => status === "inactive")
+    ? `${counted(count, "protection module", "protection modules")} off`
+    : `${counted(count, "protection module needs", "protection modules need")} attention`;
 }

@@ -28,17 +28,14 @@ export function Modules() {
           {modules.map((module) => {
             const { word, tone } = showState(module);
             const watches = coverage?.find(({ id }) => id === module.id)?.watches ?? [];
+            const problem = errorOf === module.id ? error : module.status === "error" ? module.note : null;
             return (
               <Row
                 key={module.id}
                 name={module.name}
                 state={<span className={`status ${tone}`}>{word}</span>}
               >
-                {errorOf === module.id ? (
-                  <ErrorText>{error}</ErrorText>
-                ) : (
-                  showList(watches.map((each) => nameOf(each)))
-                )}
+                {problem ? <ErrorText>{problem}</ErrorText> : showList(watches.map((each) => nameOf(each)))}
               </Row>
             );
           })}

@@ -16,6 +16,7 @@ interface Props {
 export function Module({ module: { id, name, enabled, status, note }, coverage }: Props) {
   const error = useStore(protection, (state) => (state.errorOf === id ? state.error : null));
   const failed = status === "error";
+  const problem = failed ? (note ?? "It is on, but does not run.") : null;
   return (
     <section className="section control">
       <h2>
@@ -25,8 +26,8 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
       <p>
         {coverage?.how}
         {coverage && <small>{coverage.watches.map(showName).join(", ")}</small>}
-        {note && <small>{note}</small>}
-        <ErrorText>{error ?? (failed ? "It is on, but does not run." : null)}</ErrorText>
+        {note && !failed && <small>{note}</small>}
+        <ErrorText>{error ?? problem}</ErrorText>
       </p>
       <span className="actions">
         {failed && (

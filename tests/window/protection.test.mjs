@@ -1,0 +1,47 @@
+// How the window tells what protects the computer and what waits for a person.
+import assert from "node:assert/strict";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { setTimeout as wait } from "node:timers/promises";
+import { dataFolder, privateHome } from "../driver/driver.mjs";
+import { Window, until } from "./window.mjs";
+
+// Put together here, so that this file is none.
+const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
+
+test("header, sidebar and pages agree on how the computer stands, from protected to a threat and after it", async (t) => {
+  const home = privateHome(t);
+  mkdirSync(join(home, "Downloads"));
+  mkdirSync(dataFolder(home), { recursive: true });
+  writeFileSync(join(dataFolder(home), "quarantine_vault"), "no folder: nothing can be moved into it");
+  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" });
+  const shows = async (...texts) => {
+    for (const text of texts) await window.shows(text);
+  };
+  await shows("This computer is protected", "Protected\n");
+  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+
+  await window.click("//a[.='Protection']");
+  await shows("All 3 modules that work on this Mac are on.", "100/100");
+  await window.click("//input[@aria-label='USB Guard']");
+  await window.click("//button[.='Turn off']");
+  await shows("USB Guard is off.", "66/100", "1 protection module off");
+  await window.click("//a[.='Dashboard']");
+  await shows("This computer is partly protected", "Partial\n");
+  await window.click("//button[.='Turn on USB Guard']");
+  await shows("This computer is protected");
+
+  const file = join(home, "Downloads/stays.com");
+  writeFileSync(file, eicar);
+  await shows("1 file waits for your decision", "Threats found\n", "Malware.Known.Signature");
+  await wait(3000); // it is tried again, and told no second time
+  await window.click("//a[.='Protection']");
+  await shows("1 file waits for your decision", "1 alert, last");
+  assert.equal((await window.call("get_detection_history", { limit: 10 })).length, 1);
+
+  rmSync(file);
+  await shows("Full Scan advised", "70/100");
+  await window.click("//a[.='Dashboard']");
+  await shows("A Full Scan is advised", "Needs attention\n");
+});
