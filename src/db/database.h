@@ -82,8 +82,6 @@ class Database {
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
   /// Whether the newest row of this path is an open report under this name; false when the store can't tell.
   bool has_open_report(std::string_view path, std::string_view name);
-  /// Drops a report whose file the report before it keeps open anyway.
-  Result<> drop_repeated_report(std::string_view id);
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   Result<> mark_threat_restored(std::string_view id);
@@ -183,6 +181,10 @@ class Database {
   Result<> return_to_quarantine(std::string_view id);
   /// Takes back that a file went into quarantine: its detection is an open report again.
   Result<> take_back_quarantine(std::string_view id);
+  /// The same, and its detection is forgotten too.
+  Result<> forget_quarantine(std::string_view id);
+  /// Whether a file from this place is in quarantine.
+  Result<bool> holds_from(std::string_view path);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.
   Result<std::map<std::string, AppInfo>> usage_apps();

@@ -71,4 +71,21 @@ Result<> Database::take_back_quarantine(std::string_view id) {
   });
 }
 
+Result<> Database::forget_quarantine(std::string_view id) {
+  const auto writer = TRY(conn());
+  return writer->in_transaction([&]() -> Result<> {
+    TRY(writer->change("DELETE FROM quarantine_items WHERE id = ?1 AND status = 'quarantined'", id));
+    TRY(writer->change("DELETE FROM threat_log WHERE id = ?1 AND action_taken = 'quarantined'", id));
+    return {};
+  });
+}
+
+Result<bool> Database::holds_from(std::string_view path) {
+  bool holds = false;
+  TRY(read()->query(
+      "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' LIMIT 1",
+      [&](const Row&) { holds = true; }, path));
+  return holds;
+}
+
 }  // namespace db

@@ -69,16 +69,6 @@ bool Database::has_open_report(std::string_view path, std::string_view name) {
   return asked.ok() && open;
 }
 
-Result<> Database::drop_repeated_report(std::string_view id) {
-  TRY(TRY(conn())->change(
-      "DELETE FROM threat_log WHERE id = ?1 AND action_taken = 'reported' AND "
-      "(SELECT COALESCE(other.action_taken, 'reported') = 'reported' AND other.name = threat_log.name "
-      "FROM threat_log AS other WHERE other.path = threat_log.path AND other.id <> ?1 "
-      "ORDER BY other.detected_at DESC, other.rowid DESC LIMIT 1)",
-      id));
-  return {};
-}
-
 Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths, std::string_view action) {
   uint64_t closed = 0;
   const auto writer = TRY(conn());

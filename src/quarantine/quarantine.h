@@ -14,8 +14,9 @@
 /// call; all of it waits for the disk.
 namespace quarantine {
 
-/// Moves a file into quarantine without asking anybody, if it still is what was found. False when it stays in
-/// its place; the log tells why. `source` says who found it: "scan:quick", "realtime", "usb".
+/// Moves a file into quarantine without asking anybody, if it still is what was found. True also when another
+/// finder of the same file was faster. False when it stays in its place; the log tells why. `source` says who
+/// found it: "scan:quick", "realtime", "usb".
 bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
                        engine::QuarantineVault& vault);
 

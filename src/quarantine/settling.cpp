@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/logging.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
@@ -6,13 +8,23 @@ namespace quarantine {
 
 namespace {
 
+/// The file is neither in the vault nor in its place. When another finder of it was faster it is in
+/// quarantine under that one's id; otherwise it stays listed, for the person to see what was lost.
+void settle_lost(const db::QuarantineItem& item, db::Database& store, const engine::QuarantineVault& vault) {
+  const auto items = store.get_quarantine_items();
+  const bool is_held = items.ok() && std::ranges::any_of(*items, [&](const db::QuarantineItem& other) {
+                         return other.original_path == item.original_path && vault.has_file(other.id);
+                       });
+  if (is_held) store.forget_quarantine(item.id).ignore();
+}
+
 /// The store listed the file, but it never left its place.
 void settle_quarantine(const db::QuarantineItem& item, db::Database& store, engine::QuarantineVault& vault) {
   if (vault.has_file(item.id)) {
     const auto file = vault.describe(item.id);
     if (!file.ok() || !where_it_stands(*file) || !vault.delete_file(item.id).ok()) return;
   } else if (!files::facts(item.original_path, files::Links::Refuse).ok()) {
-    return;  // nobody has it any more; the person sees what was lost
+    return settle_lost(item, store, vault);
   }
   const Result<> undone = store.take_back_quarantine(item.id);
   if (undone.ok()) logging::info("Never reached the quarantine: {}", item.original_path);

@@ -27,9 +27,10 @@ Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
 }
 
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
-/// never miss one that has left it.
+/// never miss one that has left it. `undo` is what the store does when the file could not be moved.
 Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_view source,
-                                   db::Database& store, engine::QuarantineVault& vault) {
+                                   db::Database& store, engine::QuarantineVault& vault,
+                                   Result<> (db::Database::*undo)(std::string_view id)) {
   const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
   TRY(refuse_system_file(found.file));
   const types::ThreatInfo& threat = found.threat;
@@ -47,27 +48,34 @@ Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_v
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) return item;
-  if (const Result<> undone = store.take_back_quarantine(threat.id); !undone.ok()) {
+  if (const Result<> undone = (store.*undo)(threat.id); !undone.ok()) {
     logging::error("The quarantine lists a file that is still in its place: {}", undone.error().display());
   }
   return moved.error();
+}
+
+/// Whether somebody who found the same file at the same time was faster.
+bool is_taken_already(const engine::Detection& found, db::Database& store) {
+  return !files::facts(found.file, files::Links::Refuse).ok() &&
+         store.holds_from(found.threat.path).value_or(false);
 }
 
 }  // namespace
 
 bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
                        engine::QuarantineVault& vault) {
-  const auto item = take_in(found, source, store, vault);
-  if (item.ok()) return true;
+  // Whoever found the file reports it, if that is due.
+  const auto item = take_in(found, source, store, vault, &db::Database::forget_quarantine);
+  if (item.ok() || is_taken_already(found, store)) return true;
   logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
-  store.drop_repeated_report(found.threat.id).ignore();  // it is tried again and again
   return false;
 }
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, engine::QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
-  const db::QuarantineItem item = TRY(take_in(deciding.detection(), deciding.source(), store, vault));
+  const db::QuarantineItem item = TRY(
+      take_in(deciding.detection(), deciding.source(), store, vault, &db::Database::take_back_quarantine));
   deciding.quarantined();
   if (const auto stats = state.stats.lock(); stats.ok()) {
     ++(*stats)->threats_blocked;

@@ -114,6 +114,16 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   EXPECT_THAT(state_.scan.lock_anyway()->quarantined_ids, IsEmpty());
 }
 
+TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
+  const engine::Detection scan = find("a.com", "bad", true);
+  const engine::Detection monitor = find("a.com", "bad", true);
+  EXPECT_TRUE(quarantine::quarantine_threat(scan, "scan:quick", *store_, vault_));
+  EXPECT_TRUE(quarantine::quarantine_threat(monitor, "realtime", *store_, vault_));
+  EXPECT_EQ(listed(), 1u);
+  EXPECT_EQ(action(monitor.threat.id), "none");
+  EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
+}
+
 TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   const engine::Detection found = find("a.txt", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
