@@ -106,8 +106,11 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
     EXPECT_EQ(decide(gone.threat.id), "The file is no longer there.");
     EXPECT_EQ(decide(link.threat.id), "Only an ordinary file can be quarantined.");
   }
-  EXPECT_FALSE(quarantine::quarantine_threat(changed, "realtime", *store_, vault_));
+  engine::Detection again = changed;
+  again.threat.id = "again";
+  EXPECT_FALSE(quarantine::quarantine_threat(again, "realtime", *store_, vault_));
   EXPECT_FALSE(quarantine::quarantine_threat(system, "realtime", *store_, vault_));
+  EXPECT_EQ(action("again"), "none");
   EXPECT_EQ(read(changed.file), "good");
   EXPECT_EQ(action(changed.threat.id), "reported");
   EXPECT_EQ(listed(), 0u);

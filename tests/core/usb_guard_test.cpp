@@ -110,6 +110,7 @@ bool run_in_own_namespace() {
 }
 
 TEST_F(UsbGuardTest, LooksThroughWhatIsMountedAndNotTrusted) {
+  if (std::system("unshare -Urm true 2> /dev/null") != 0) GTEST_SKIP() << "no mounts of one's own here";
   if (run_in_own_namespace()) return;
   const auto mount = [&](const std::string& name) {
     const std::filesystem::path content = folder_.path() / name;
@@ -139,6 +140,8 @@ TEST_F(UsbGuardTest, LooksThroughWhatIsMountedAndNotTrusted) {
   EXPECT_FALSE(guard.is_running());
   EXPECT_TRUE(is_clean("STICK"));
   for (const char* name : {"BEFORE", "MINE", "OURS"}) EXPECT_FALSE(is_clean(name)) << name;
+  EXPECT_EQ(std::system(("umount '" + media_.native() + "'/[A-Z]*").c_str()),
+            0);  // or nothing could be deleted
 }
 
 }  // namespace

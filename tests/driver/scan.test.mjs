@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import test from "node:test";
@@ -48,7 +48,8 @@ test("--scan tells the verdict on every file of a folder", (t) => {
   });
 });
 
-test("a scan stays on this computer's disks", (t) => {
+const ownMounts = spawnSync("unshare", ["-Urm", "true"]).status === 0;
+test("a scan stays on this computer's disks", { skip: !ownMounts && "no mounts of one's own here" }, (t) => {
   const home = privateHome(t);
   const folder = join(home, "files");
   mkdirSync(join(folder, "system/proc"), { recursive: true });
