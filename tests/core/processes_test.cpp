@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <thread>
 
 #include "private_folder.h"
 
@@ -41,7 +42,12 @@ TEST(RunningProcesses, AreToldWithTheirWholeNamesWhateverIsInThem) {
     const fs::path program = folder.path() / name;
     fs::copy_file("/bin/sleep", program);
     const Running running(program);
-    const auto found = running.found();
+    auto found = running.found();
+    // The whole name comes from the command line, which the system knows a moment after the start.
+    for (int i = 0; i < 200 && found && found->name != name; ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      found = running.found();
+    }
     ASSERT_TRUE(found) << name;
     EXPECT_EQ(found->name, name);
     EXPECT_EQ(found->executable, program);
