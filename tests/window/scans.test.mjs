@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { privateHome } from "../driver/driver.mjs";
@@ -37,7 +37,8 @@ test("people scan, decide and get a file back whole, and the next scan leaves al
   utimesSync(virus, 1_600_000_000.25, 1_600_000_000.25);
   file("Downloads/safe.bat", suspicious("safe"));
   file("Downloads/tools/tool.bat", suspicious("tool"));
-  for (let i = 0; i < 5000; i++) file(`Documents/many/${i % 50}/${i}.sh`, `echo ${i}\n`.repeat(2500));
+  // Enough work to see the progress, and next to nothing on the disk.
+  for (let i = 0; i < 120; i++) truncateSync(file(`Documents/large/${i}.sh`, ""), 90_000_000);
 
   const scan = async () => {
     await window.click("//button[@aria-label='Start (Quick Scan)']");
