@@ -30,12 +30,12 @@ test("the folders that the ransomware shield protects", async (t) => {
   await driver.started();
   const usual = ["Documents", "Pictures", "Desktop", "Videos", "Music"].map((name) => `${home}/${name}`);
   assert.deepEqual((await driver.call("get_protected_dirs")).ok, usual);
-  for (const dir of [`${home}/work`, `${home}/work/`, usual[0]]) {
+  for (const dir of [`${home}/papers`, `${home}/papers/`, usual[0]]) {
     assert.equal((await driver.call("add_protected_dir", { dir })).ok, null);
   }
-  assert.deepEqual((await driver.call("get_protected_dirs")).ok, [...usual, `${home}/work`]);
+  assert.deepEqual((await driver.call("get_protected_dirs")).ok, [...usual, `${home}/papers`]);
   assert.equal((await driver.call("remove_protected_dir", { dir: usual[0] })).ok, null);
-  assert.deepEqual((await driver.call("get_protected_dirs")).ok, [...usual.slice(1), `${home}/work`]);
+  assert.deepEqual((await driver.call("get_protected_dirs")).ok, [...usual.slice(1), `${home}/papers`]);
   await driver.end();
 });
 
