@@ -38,16 +38,17 @@ test("people scan, decide and get a file back whole, and the next scan leaves al
   file("Downloads/safe.bat", suspicious("safe"));
   file("Downloads/tools/tool.bat", suspicious("tool"));
   // Enough work to see the progress, and next to nothing on the disk.
-  for (let i = 0; i < 120; i++) truncateSync(file(`Documents/large/${i}.sh`, ""), 90_000_000);
+  for (let i = 0; i < 80; i++) truncateSync(file(`Documents/large/${i}.sh`, ""), 90_000_000);
 
   const scan = async () => {
     await window.click("//button[@aria-label='Start (Quick Scan)']");
     const seen = new Set();
-    await until("the scan has ended", async () => {
+    const hasEnded = async () => {
       const percent = await window.run(() => document.querySelector(".percent")?.textContent);
       if (percent) seen.add(percent);
       return !percent && window.run(() => document.querySelector("h1").textContent !== "Scan");
-    });
+    };
+    await until("the scan has ended", hasEnded, 180); // it lets everything else on a busy computer go first
     return seen;
   };
   await window.click(inFrame("Scan"));

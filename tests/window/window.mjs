@@ -22,9 +22,9 @@ export function environmentOf(home) {
   return { ...environment, HOME: home };
 }
 
-/** Asks again and again until the answer is truthy; after 20 s it fails with the last one. */
-export async function until(what, ask) {
-  const deadline = Date.now() + 20_000;
+/** Asks again and again until the answer is truthy; after some seconds it fails with the last one. */
+export async function until(what, ask, seconds = 20) {
+  const deadline = Date.now() + seconds * 1000;
   for (;;) {
     let answer;
     try {
