@@ -25,6 +25,11 @@ void Alerts::raise_waiting() {
   problem_.lock_anyway()->clear();
 }
 
+void Alerts::forget(std::string_view path) {
+  if (std::erase_if(waiting_, [&](const Row& row) { return row.threat.path == path; }) == 0) return;
+  if (waiting_.empty()) problem_.lock_anyway()->clear();
+}
+
 bool Alerts::is_waiting(std::string_view path, std::string_view name) const {
   return std::ranges::any_of(
       waiting_, [&](const Row& row) { return row.threat.path == path && row.threat.name == name; });

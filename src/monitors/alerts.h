@@ -22,6 +22,8 @@ class Alerts {
                  std::string action = "alerted");
   /// To be called every few seconds. Stops at the first that is refused again.
   void raise_waiting();
+  /// Drops what waits to be told of this file: something else has become of it.
+  void forget(std::string_view path);
   bool any_waiting() const { return !waiting_.empty(); }
   bool is_waiting(std::string_view path, std::string_view name) const;
   /// For the person, from any thread: what the log does not tell them yet, and why. Empty when it tells all.

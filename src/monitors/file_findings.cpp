@@ -14,6 +14,7 @@ FindingOutcome settle_finding(const engine::Detection& found, types::Verdict ver
   FindingOutcome outcome{.is_to_go = is_malicious && !engine::is_operating_system_path(found.file.native()),
                          .is_new_malware = is_malicious && !is_reported};
   outcome.is_quarantined = outcome.is_to_go && quarantine(found, source);
+  if (outcome.is_quarantined) alerts.forget(path);
   if (outcome.is_quarantined || is_reported) return outcome;
   if (const Result<> told = alerts.raise(found.threat, source, "reported"); !told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",

@@ -3,6 +3,7 @@
 
 #include "engine/scan_file.h"
 #include "monitors/alerts.h"
+#include "monitors/file_findings.h"
 #include "private_store.h"
 
 namespace {
@@ -35,6 +36,27 @@ TEST_F(MonitorAlerts, WhatTheStoreRefusesIsRaisedAgain) {
   EXPECT_FALSE(alerts.any_waiting());
   EXPECT_EQ(alerts.problem(), "");
   EXPECT_THAT(names(), testing::UnorderedElementsAre("one alerted", "two reported"));
+}
+
+TEST_F(MonitorAlerts, AReportThatWaitedIsNoNewsOnceItsFileIsInQuarantine) {
+  const auto store = open();
+  monitors::Alerts alerts(store);
+  const engine::Detection found = {
+      engine::new_threat("/a", "Evil", "high", "Malware", types::Verdict::Malicious), "", "/a"};
+  const auto settle = [&](bool can_be_moved) {
+    monitors::settle_finding(
+        found, types::Verdict::Malicious, "realtime", *store, [&](auto&&...) { return can_be_moved; },
+        alerts);
+  };
+  file()
+      .run("CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END")
+      .value();
+  settle(false);
+  EXPECT_TRUE(alerts.is_waiting("/a", "Evil"));
+  file().run("DROP TRIGGER full").value();
+  settle(true);
+  EXPECT_FALSE(alerts.any_waiting());
+  EXPECT_EQ(alerts.problem(), "");
 }
 
 }  // namespace
