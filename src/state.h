@@ -37,6 +37,9 @@ struct ScanState {
   uint64_t not_checked = 0;
   uint64_t unchanged = 0;
   uint64_t skipped_folders = 0;
+
+  /// Running or paused: then no other scan may begin.
+  bool is_under_way() const { return status == ScanStatus::Scanning || status == ScanStatus::Paused; }
 };
 
 /// One protection module and its switch.
@@ -57,7 +60,6 @@ struct ProtectionState {
                                       {"process", "Process Monitor"}};
   std::string definition_version;
   std::string last_definition_update;
-  bool real_time_enabled = true;
 
   /// The share of the modules that can work here and are active, from 0 to 100.
   static uint32_t security_score_from(const std::vector<types::ModuleStatus>& modules);

@@ -1,7 +1,6 @@
 #include "api/password_breach.h"
 
 #include <array>
-#include <charconv>
 #include <openssl/evp.h>
 
 #include "api/plain.h"
@@ -36,21 +35,8 @@ std::string digest_of(std::string_view password) {
   if (EVP_Digest(password.data(), password.size(), digest.data(), nullptr, EVP_sha1(), nullptr) != 1) {
     panic("Digests do not work on this computer");
   }
-  std::string digits =
-      engine::hasher::hex_lower({reinterpret_cast<const char*>(digest.data()), digest.size()});
-  for (char& c : digits) {
-    if (c >= 'a' && c <= 'f') c = static_cast<char>(c - 'a' + 'A');
-  }
-  return digits;
-}
-
-std::optional<uint64_t> read_count(std::string_view text) {
-  text = text::trim(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  uint64_t count = 0;
-  const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), count);
-  const bool is_whole = failure == std::errc() && end == text.data() + text.size();
-  return is_whole ? std::optional(count) : std::nullopt;
+  return text::ascii_upper(
+      engine::hasher::hex_lower({reinterpret_cast<const char*>(digest.data()), digest.size()}));
 }
 
 /// The count beside the rest of the digest, or 0. Nothing when the list is none: each line is the rest of a
@@ -65,7 +51,7 @@ std::optional<uint64_t> find_count(std::string_view list, std::string_view rest_
     if (line.empty()) continue;
     const std::string_view digits = line.substr(0, line.find(':'));
     if (digits.size() == line.size() || digits.size() != rest_of_digest.size()) return std::nullopt;
-    const std::optional<uint64_t> count = read_count(line.substr(digits.size() + 1));
+    const std::optional<uint64_t> count = text::parse_count(line.substr(digits.size() + 1));
     if (!count) return std::nullopt;
     has_lines = true;
     if (found == 0 && text::same_ignoring_case(digits, rest_of_digest)) found = *count;

@@ -78,13 +78,7 @@ std::string_view reason_phrase(int status) {
 
 }  // namespace
 
-std::string reference() {
-  std::string code = "QV-" + ids::uuid().substr(0, 6);
-  for (char& c : code) {
-    if (c >= 'a' && c <= 'f') c = static_cast<char>(c - 'a' + 'A');
-  }
-  return code;
-}
+std::string reference() { return "QV-" + text::ascii_upper(ids::uuid().substr(0, 6)); }
 
 std::string with_reference(std::string_view message, std::string_view context, std::string_view detail) {
   const std::string code = reference();

@@ -1,6 +1,7 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <charconv>
 #include <unicode/bytestream.h>
 #include <unicode/casemap.h>
 #include <unicode/stringoptions.h>
@@ -109,6 +110,23 @@ std::string ascii_lower(std::string_view text) {
 
 bool same_ignoring_case(std::string_view a, std::string_view b) {
   return a.size() == b.size() && ascii_lower(a) == ascii_lower(b);
+}
+
+std::string ascii_upper(std::string_view text) {
+  std::string raised(text);
+  for (char& c : raised) {
+    if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+  }
+  return raised;
+}
+
+std::optional<uint64_t> parse_count(std::string_view text) {
+  text = trim(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  uint64_t count = 0;
+  const char* const end = text.data() + text.size();
+  const auto [read_to, failure] = std::from_chars(text.data(), end, count);
+  return failure == std::errc() && read_to == end ? std::optional(count) : std::nullopt;
 }
 
 }  // namespace text

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -29,7 +31,11 @@ bool is_ascii_digit(char c);
 bool is_ascii_letter_or_digit(char c);
 char ascii_lower(char c);
 std::string ascii_lower(std::string_view text);
+std::string ascii_upper(std::string_view text);
 /// Equal but for the case of ASCII letters.
 bool same_ignoring_case(std::string_view a, std::string_view b);
+
+/// A number in decimal digits, with white space around it and a "+" allowed; nothing for any other text.
+std::optional<uint64_t> parse_count(std::string_view text);
 
 }  // namespace text

@@ -10,16 +10,15 @@ namespace {
 
 using namespace std::chrono_literals;
 
-Detection detection_of(const std::filesystem::path& file, const std::string& sha256,
-                       const api::ThreatLookupResult& known) {
+}  // namespace
+
+types::ThreatInfo cloud_threat(const std::filesystem::path& file, const api::ThreatLookupResult& known,
+                               types::Verdict verdict) {
   const std::string severity = known.severity.value_or("");
   const bool is_plain = severity == "low" || severity == "medium" || severity == "critical";
-  return {new_threat(file, known.threat_name.value_or("Cloud.Known.Signature"), is_plain ? severity : "high",
-                     known.family.value_or("Cloud"), types::Verdict::Suspicious),
-          sha256, file};
+  return new_threat(file, known.threat_name.value_or("Cloud.Known.Signature"), is_plain ? severity : "high",
+                    known.family.value_or("Cloud"), verdict);
 }
-
-}  // namespace
 
 Rechecks::Rechecks(const std::vector<db::ThreatLogEntry>& open_findings) {
   for (const db::ThreatLogEntry& finding : open_findings) earlier_.emplace(finding.path, State::NotMet);
@@ -93,8 +92,8 @@ std::vector<Detection> CloudQuestions::drain_cloud_lookups(std::stop_token stop)
     if (known == nullptr) continue;
     rechecks_.keep_open(question.path);
     if (!flagged_.insert(question.path.native()).second) continue;
-    detections.push_back(
-        detection_of(question.path, question.archive_sha256.value_or(question.hashes.sha256), *known));
+    detections.push_back({cloud_threat(question.path, *known, types::Verdict::Suspicious),
+                          question.archive_sha256.value_or(question.hashes.sha256), question.path});
   }
   return detections;
 }

@@ -44,6 +44,10 @@ class Rechecks {
   std::unordered_map<std::string, State> earlier_;
 };
 
+/// The detection that the service's answer makes of a file.
+types::ThreatInfo cloud_threat(const std::filesystem::path& file, const api::ThreatLookupResult& known,
+                               types::Verdict verdict);
+
 /// What one scan asks the cloud service about the files that it found clean.
 class CloudQuestions {
  public:

@@ -176,8 +176,10 @@ class Examination {
   }
 
   bool ask_classifier() {
-    if (with_.classifier == nullptr) result_.fully_examined = false;
-    if (with_.classifier == nullptr) return false;
+    if (with_.classifier == nullptr) {
+      result_.fully_examined = false;
+      return false;
+    }
     if (!is_windows_program()) return false;
     const auto features = extract_pe_features(file_);
     if (!features) return false;

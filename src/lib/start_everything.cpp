@@ -88,7 +88,6 @@ Result<> recall_module_switches(shell::App& app) {
   state::ProtectionState& protection = **held;
   for (state::ModuleState& module : protection.modules) {
     module.enabled = store->setting_or("module." + module.id + ".enabled", "") != "false";
-    if (module.id == "realtime") protection.real_time_enabled = module.enabled;
   }
   return {};
 }

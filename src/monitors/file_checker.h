@@ -4,27 +4,13 @@
 #include <stop_token>
 #include <string>
 
-#include "engine/scan_run.h"
 #include "monitors/alerts.h"
 #include "monitors/realtime_cloud.h"
-
-namespace engine {
-class QuarantineVault;
-}
+#include "scans/services.h"
 
 namespace monitors {
 
-/// What real-time protection works with, all of it shared with the rest of the program.
-struct WatcherServices {
-  std::shared_ptr<state::AppState> state;
-  std::shared_ptr<db::Database> store;
-  std::shared_ptr<engine::QuarantineVault> vault;
-  std::shared_ptr<engine::FileHashCache> cache;
-  std::shared_ptr<const engine::YaraEngine> rules;
-  std::shared_ptr<const engine::AiEngine> classifier;
-  engine::CloudLookup cloud;
-  engine::QuarantineThreat quarantine;
-};
+using WatcherServices = scans::Services;
 
 /// Deals with one file at a time: scans it, quarantines or reports what is found, and counts. For one thread.
 class FileChecker {

@@ -4,6 +4,7 @@
 
 #include "base/logging.h"
 #include "base/text.h"
+#include "engine/cloud_questions.h"
 #include "engine/path_rules.h"
 
 namespace monitors {
@@ -32,12 +33,8 @@ Verdict verdict_of(const api::ThreatLookupResult& known) {
 
 void turn_into_finding(const std::filesystem::path& path, const api::ThreatLookupResult& known,
                        engine::FileScanResult& result) {
-  const std::string severity = known.severity.value_or("");
-  const bool is_plain = severity == "low" || severity == "medium" || severity == "critical";
   result.verdict = verdict_of(known);
-  result.threat =
-      engine::new_threat(path, known.threat_name.value_or("Cloud.Known.Signature"),
-                         is_plain ? severity : "high", known.family.value_or("Cloud"), result.verdict);
+  result.threat = engine::cloud_threat(path, known, result.verdict);
 }
 
 }  // namespace

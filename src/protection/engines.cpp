@@ -2,12 +2,7 @@
 
 #include <algorithm>
 
-#include "api/threat.h"
 #include "base/logging.h"
-#include "engine/ai.h"
-#include "engine/cache.h"
-#include "engine/yara.h"
-#include "quarantine/quarantine.h"
 
 namespace protection {
 
@@ -54,31 +49,15 @@ bool runs_in_service(std::string_view id) { return id == "realtime" || id == "us
 bool is_unavailable(std::string_view id) { return id == "process" || id == "webcam"; }
 
 Result<Engines> Engines::from_app(const shell::App& app) {
-  const auto store = app.find<db::Database>();
-  const auto vault = app.find<engine::QuarantineVault>();
-  const auto client = app.find<api::ApiClient>();
+  auto services = scans::Services::from_app(app);
   Engines engines{.watcher = app.find<Locked<monitors::FileWatcher>>(),
                   .shield = app.find<Locked<monitors::RansomwareShield>>(),
                   .usb = app.find<Locked<monitors::UsbGuard>>(),
-                  .link = app.find<protection_service::ServiceLink>(),
-                  .services = {.state = app.find<state::AppState>(),
-                               .store = store,
-                               .vault = vault,
-                               .cache = app.find<engine::FileHashCache>(),
-                               .rules = app.find<engine::YaraEngine>(),
-                               .classifier = app.find<engine::AiEngine>(),
-                               .cloud =
-                                   [client](const auto& digests, std::stop_token stop) {
-                                     return api::lookup_blocking(*client, digests, std::move(stop));
-                                   },
-                               .quarantine =
-                                   [store, vault](const auto& found, std::string_view source) {
-                                     return quarantine::quarantine_threat(found, source, *store, *vault);
-                                   }}};
-  const monitors::WatcherServices& with = engines.services;
-  const bool has_all = engines.watcher && engines.shield && engines.usb && engines.link && with.state &&
-                       store && vault && with.cache && with.rules && with.classifier && client;
-  if (!has_all) return error::config("Protection is still starting");
+                  .link = app.find<protection_service::ServiceLink>()};
+  if (!services || !engines.watcher || !engines.shield || !engines.usb || !engines.link) {
+    return error::config("Protection is still starting");
+  }
+  engines.services = std::move(*services);
   return engines;
 }
 
@@ -114,7 +93,6 @@ Result<> Engines::switch_module(const std::string& id, bool on) const {
   ModuleState* const module = find_module(*protection, id);
   module->enabled = on;
   module->problem = problem;
-  if (id == "realtime") protection->real_time_enabled = on;
   return {};
 }
 

@@ -1,7 +1,5 @@
 #include "schedule/calendar.h"
 
-#include <charconv>
-
 #include "base/text.h"
 #include "base/wall_clock.h"
 
@@ -13,16 +11,6 @@ using namespace std::chrono;
 
 /// More than two months, so that a monthly run is found even when the clocks left one out.
 constexpr int kDaysToLookAt = 63;
-
-std::optional<uint32_t> parse_number(std::string_view text) {
-  text = text::trim(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  uint32_t number = 0;
-  const char* const end = text.data() + text.size();
-  const auto [read_to, failure] = std::from_chars(text.data(), end, number);
-  if (failure != std::errc() || read_to != end) return std::nullopt;
-  return number;
-}
 
 bool has_run_on(const ScheduleConfig& schedule, local_days day) {
   if (schedule.frequency == "daily") return true;
@@ -51,8 +39,8 @@ std::optional<times::Time> find_run(const ScheduleConfig& schedule, times::Time 
 std::optional<minutes> parse_time(std::string_view text) {
   const std::size_t colon = text.find(':');
   if (colon == std::string_view::npos) return std::nullopt;
-  const auto hour = parse_number(text.substr(0, colon));
-  const auto minute = parse_number(text.substr(colon + 1));
+  const auto hour = text::parse_count(text.substr(0, colon));
+  const auto minute = text::parse_count(text.substr(colon + 1));
   if (!hour || !minute || *hour > 23 || *minute > 59) return std::nullopt;
   return hours(*hour) + minutes(*minute);
 }

@@ -8,16 +8,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
-bool is_under_way(const state::ScanState& scan) {
-  return scan.status == state::ScanStatus::Scanning || scan.status == state::ScanStatus::Paused;
-}
-
 /// Waits until the scan that runs now is completed or cancelled; another one may have begun by then.
 void wait_for_scan(const SchedulerServices& services, const std::stop_token& stop) {
   const std::stop_source run = services.state.scan.lock_anyway()->run;
   const auto goes_on = [&] {
     const auto scan = services.state.scan.lock_anyway();
-    return scan->run == run && is_under_way(*scan);
+    return scan->run == run && scan->is_under_way();
   };
   while (goes_on() && services.clock.wait(stop, 1s)) {
   }
@@ -26,7 +22,7 @@ void wait_for_scan(const SchedulerServices& services, const std::stop_token& sto
 void make_run(const ScheduleConfig& schedule, const SchedulerServices& services,
               const std::stop_token& stop) {
   logging::info("Scheduled scan triggered: {} ({})", schedule.scan_type, schedule.frequency);
-  if (is_under_way(*services.state.scan.lock_anyway())) {
+  if (services.state.scan.lock_anyway()->is_under_way()) {
     logging::info("Skipping scheduled scan — a scan is already in progress");
     return;
   }
