@@ -3,18 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "hand_clock.h"
+
 namespace {
 
 using namespace std::chrono_literals;
 using hasher::FileHashes;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-struct HandClock : Clock {
-  times::Time time = times::now();
-  times::Time now() const override { return time; }
-  bool wait(std::stop_token, std::chrono::nanoseconds) const override { return true; }
-};
 
 class Cloud : public testing::Test {
  protected:
