@@ -22,18 +22,20 @@ constexpr std::size_t kQuestionsAtOnce = 500;
 constexpr std::size_t kRowsAtOnce = 2000;
 
 std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
-  std::vector<std::filesystem::path> given;
-  if (request.paths) given.assign(request.paths->begin(), request.paths->end());
-  if (request.scan_type == "full") return {"/"};
-  if (request.scan_type == "custom" || request.scan_type == "recheck") return given;
-  if (request.scan_type == "quick" && request.paths) return unique_roots(std::move(given));
-  return unique_roots(platform::quick_scan_roots());
+  const std::string& type = request.scan_type;
+  if (type == "full") return {"/"};
+  const bool needs_paths = type == "custom" || type == "recheck";
+  if (!needs_paths && !(type == "quick" && request.paths)) return unique_roots(platform::quick_scan_roots());
+  const auto given = request.paths.value_or(std::vector<std::string>());
+  // A file found under two names has two findings, and both are checked again.
+  if (type == "recheck") return {given.begin(), given.end()};
+  return unique_roots({given.begin(), given.end()});
 }
 
-WalkRules walk_rules_of(const std::string& scan_type) {
-  if (scan_type == "quick") return {.depth = 4, .only_what_a_quick_scan_wants = true};
+WalkRules walk_rules_of(const std::string& scan_type, const std::vector<std::filesystem::path>& roots) {
+  if (scan_type == "quick") return {.depth = 4, .only_what_a_quick_scan_wants = true, .other_roots = roots};
   const bool is_deep = scan_type == "full" || scan_type == "custom" || scan_type == "recheck";
-  return {.depth = is_deep ? 20 : 6};
+  return {.depth = is_deep ? 20 : 6, .other_roots = roots};
 }
 
 class ScanRun {
@@ -71,9 +73,8 @@ class ScanRun {
       }
       return !stop_.stop_requested();
     };
-    for (const auto& root : roots_) {
-      result_.skipped_folders += walk(root, walk_rules_of(type_), files_, go_on);
-    }
+    const WalkRules rules = walk_rules_of(type_, roots_);
+    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files_, go_on);
   }
 
   /// False when the scan was ended before the last file.

@@ -97,6 +97,7 @@ class Reader {
       ++at_;
       states_.push_back({.is_nested = true});
       before_last_ = last_ = 0;
+      word_ = {};
     } else if (c == '`') {
       states_.pop_back();
       note_value();
