@@ -18,7 +18,6 @@ using namespace std::chrono_literals;
 using state::ScanState;
 using state::ScanStatus;
 
-constexpr std::size_t kQuestionsAtOnce = 500;
 constexpr std::size_t kRowsAtOnce = 2000;
 
 std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
@@ -56,6 +55,8 @@ class ScanRun {
     const auto state = services_.state.scan.lock_anyway();
     if (!stop_.stop_requested()) change(*state);
   }
+
+  std::chrono::nanoseconds taken() const { return std::chrono::steady_clock::now() - steady_start_; }
 
   void find_files() {
     publish([](ScanState& state) {
@@ -99,8 +100,8 @@ class ScanRun {
       for (ScannedFile& file : files) {
         if (stop_.stop_requested()) break;
         settle(file, questions, rechecks);
-        if (questions.waiting() >= kQuestionsAtOnce) record_all(questions.drain_cloud_lookups(stop_));
       }
+      record_all(questions.detections());
       unsaved += files.size();
       if (unsaved >= kRowsAtOnce) {
         services_.cache.save(services_.store);
@@ -109,7 +110,8 @@ class ScanRun {
     }
     services_.cache.save(services_.store);
     if (stop_.stop_requested()) return false;
-    record_all(questions.drain_cloud_lookups(stop_));
+    constexpr std::chrono::nanoseconds kShortestWait = 10s;
+    record_all(questions.last_detections(std::max(kShortestWait, taken()), stop_));
     cloud_unchecked_ = questions.unchecked();
     cleared_ = rechecks.cleared();
     allowed_ = rechecks.allowed();
@@ -181,9 +183,8 @@ class ScanRun {
     result_.scan_type = type_;
     result_.started_at = times::rfc3339(started_);
     result_.completed_at = times::rfc3339(times::now());
-    const auto taken = std::chrono::steady_clock::now() - steady_start_;
     result_.duration_secs =
-        static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken).count());
+        static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken()).count());
     count_in_statistics();
     std::string entry;
     if (type_ != "recheck") entry = services_.store.insert_scan_as(result_, "completed").value_or("");
