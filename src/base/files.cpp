@@ -30,6 +30,8 @@ Facts facts_of(const struct stat& found) {
           time_of(found.st_mtim),
           time_of(found.st_ctim),
           found.st_mode & 07777,
+          found.st_uid,
+          found.st_nlink,
           {found.st_dev, found.st_ino},
           S_ISREG(found.st_mode)};
 }

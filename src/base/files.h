@@ -40,6 +40,10 @@ struct Facts {
   times::Time changed;
   /// Permission bits alone.
   uint32_t mode = 0;
+  /// The account's number.
+  uint32_t owner = 0;
+  /// How many names the file has; its content goes with the last.
+  uint64_t names = 0;
   /// Device and number: two names with the same identity are one file.
   std::pair<uint64_t, uint64_t> identity;
   bool is_regular = false;
