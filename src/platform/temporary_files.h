@@ -31,8 +31,7 @@ Deletion delete_old_file(const std::filesystem::path& folder, const std::filesys
                          times::Time unchanged_since);
 
 /// The folder that a variable of the environment ("TEMP", "TMP", "TMPDIR") names for temporary files. Nothing
-/// when it is not set, or names something missing, a relative path, the person's home, or a folder above
-/// that.
+/// when it is not set, or names something missing, a relative path, the person's home or a folder above it.
 std::optional<std::filesystem::path> temporary_folder(const char* variable);
 
 }  // namespace platform

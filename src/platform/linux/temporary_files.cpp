@@ -40,8 +40,8 @@ bool is_wanted(const OpenFile& file) { return ::fcntl(file.number(), F_GETLEASE)
 
 /// The system deletes names, not files, and another file may have taken the name a moment ago. So the file
 /// gets a name that nobody else knows, and is looked at again. One that turns out to be another, or that
-/// somebody has begun to open, goes back; only if its name was taken in that instant does it keep the new
-/// one.
+/// somebody has begun to open, goes back. It keeps the new name only if its own was taken in that instant, or
+/// this program ended.
 bool remove_name(const OpenFile& folder, const std::string& name, const OpenFile& file) {
   const std::string aside = "." + ids::uuid() + ".old";
   if (::renameat(folder.number(), name.c_str(), folder.number(), aside.c_str()) != 0) return false;
