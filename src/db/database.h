@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -12,9 +13,10 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/locked.h"
+#include "base/record.h"
 #include "base/times.h"
-#include "base/wake_up.h"
 #include "db/activity.h"
 #include "db/exclusions.h"
 #include "db/file_hash_cache.h"

@@ -52,7 +52,7 @@ TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
 }
 
 TEST_F(ThreatLog, OnlyAlertsAboutBehaviourWakeTheReport) {
-  const auto raised = [&] { return store_->alert_signal().wait({}, 0s); };
+  const auto raised = [&] { return store_->alert_signal().take(); };
   insert("1", "/a", 0s, "reported", "ransomware");
   insert("2", "/a", 0s, "alerted", "Privacy");
   EXPECT_FALSE(raised());
