@@ -1,7 +1,7 @@
 #include "tools/service_stand_in.h"
 
 #include "api/http.h"
-#include "engine/hasher.h"
+#include "base/hasher.h"
 
 namespace tools {
 
@@ -38,7 +38,7 @@ class StandIn : public Ipc {
 
   /// Whoever runs the stand-in is its administrator.
   Result<> approve_as_admin(const Request& request) override {
-    const std::string digest = engine::hasher::sha256_bytes(json::write(request.to_json()));
+    const std::string digest = hasher::sha256_bytes(json::write(request.to_json()));
     const Reply reply = TRY(ask({"approve", {{"digest", digest}}}));
     if (std::holds_alternative<Done>(reply)) return {};
     return error::config("Not approved: " + describe(reply));
