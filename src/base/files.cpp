@@ -127,6 +127,10 @@ Result<> flush(const OpenFile& file) {
 
 Result<> flush_folder(const std::filesystem::path& folder) { return flush(TRY(open_folder(folder))); }
 
+bool is_gone(const AppError& failure) {
+  return failure.system_error == ENOENT || failure.system_error == ENOTDIR;
+}
+
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;
   fresh += "." + ids::uuid().substr(0, 8) + ".new";

@@ -54,6 +54,10 @@ Result<Facts> facts(const OpenFile& file);
 /// With Links::Refuse of the link itself, which is not a regular file.
 Result<Facts> facts(const std::filesystem::path& path, Links links = Links::Follow);
 
+/// Whether a failure means that nothing stands at this path any more: its folder may be a file by now. A
+/// folder that denies access only hides its files.
+bool is_gone(const AppError& failure);
+
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.
 Result<> replace(const std::filesystem::path& path, std::string_view content);
