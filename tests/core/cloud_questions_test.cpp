@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-#include "hand_clock.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ class Cloud : public testing::Test {
   std::vector<engine::ThreatLookupResult> known_;
   bool answers_ = true;
   int asked_ = 0;
-  HandClock clock_;
+  TestClock clock_;
   engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
   engine::CloudQuestions questions_{
       [this](const auto&, const std::stop_token&) -> Result<engine::CloudDetections> {
@@ -73,7 +73,7 @@ TEST_F(Cloud, ClosesNothingWithoutAFullLookAndAnAnswer) {
   add("/zip");
   drain();
   answers_ = true;
-  clock_.time += 1h;
+  clock_.turn(1h);
   add("/zip");
   drain();
   EXPECT_THAT(rechecks_.cleared(), IsEmpty());
@@ -82,7 +82,7 @@ TEST_F(Cloud, ClosesNothingWithoutAFullLookAndAnAnswer) {
 TEST_F(Cloud, ASilentServiceIsLeftInPeaceForLongerAndLonger) {
   answers_ = false;
   const auto ask_after = [&](std::chrono::seconds pause) {
-    clock_.time += pause;
+    clock_.turn(pause);
     const int before = asked_;
     add("/x", {"a", "b"});
     drain();

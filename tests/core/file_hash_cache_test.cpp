@@ -9,8 +9,8 @@
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/scan_file.h"
-#include "hand_clock.h"
 #include "private_folder.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -33,14 +33,14 @@ class Cache : public testing::Test {
   }
 
   PrivateFolder folder_;
-  HandClock clock_;
+  TestClock clock_;
   std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
   std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_, clock_).value();
 };
 
 TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
   const auto path = write("file", "one");
-  clock_.time += 1h;
+  clock_.turn(1h);
   remember(path);
   cache_->save(*store_);
   cache_ = FileHashCache::open(*store_, clock_).value();
@@ -59,7 +59,7 @@ TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
 TEST_F(Cache, NeverKeepsTheOldDigestOfAFileThatChangedMeanwhile) {
   constexpr uint64_t kSize = 4 << 20;
   const auto path = write("file", std::string(kSize, 'a'));
-  clock_.time += 1h;
+  clock_.turn(1h);
   for (int round = 0; round < 20; ++round) {
     std::this_thread::sleep_for(30ms);  // long enough for the disk's clock to have moved on
     std::jthread writer([&] {
@@ -82,7 +82,7 @@ TEST_F(Cache, KeepsNoDigestOfWhatMayChangeUnseen) {
   ASSERT_NE(mapped, MAP_FAILED);
   mapped[0] = 'O';
   std::this_thread::sleep_for(30ms);
-  clock_.time = times::now();
+  clock_.turn(times::now() - clock_.now());
   engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
   mapped[0] = 'o';
   EXPECT_EQ(cached(path), std::nullopt);
@@ -90,7 +90,7 @@ TEST_F(Cache, KeepsNoDigestOfWhatMayChangeUnseen) {
 
   const std::filesystem::path in_memory = "/dev/shm/quelvane-test-" + std::to_string(::getpid());
   files::replace(in_memory, "one").value();
-  clock_.time += 1h;
+  clock_.turn(1h);
   remember(in_memory);
   EXPECT_EQ(cached(in_memory), std::nullopt);
   files::remove(in_memory).value();
@@ -98,9 +98,35 @@ TEST_F(Cache, KeepsNoDigestOfWhatMayChangeUnseen) {
 
 TEST_F(Cache, DoesNotMixUpPathsThatAreNoText) {
   const auto path = write("file\xFF", "one");
-  clock_.time += 1h;
+  clock_.turn(1h);
   remember(path);
   EXPECT_EQ(cache_->size(), 0u);
+}
+
+TEST_F(Cache, BeginsAnewWhenItsTableIsDamaged) {
+  std::vector<std::pair<std::string, db::CacheEntry>> rows;
+  for (int i = 0; i < 5000; ++i)
+    rows.push_back({"/marked/" + std::to_string(i), {std::string(64, 'a'), {}, 1, 0, 1}});
+  store_->upsert_cache_entries(rows).value();
+  store_->set_setting("theme", "light").value();
+  cache_.reset();
+  store_.reset();
+  const auto file = folder_.path() / "quelvane.db";
+  std::string bytes = files::read(file, 100 << 20).value();
+  constexpr std::size_t kPage = 4096;
+  for (std::size_t page = kPage; page < bytes.size(); page += kPage) {
+    if (std::string_view(bytes).substr(page, kPage).find("/marked/") != std::string::npos)
+      bytes.replace(page, 200, 200, '\xFF');
+  }
+  files::replace(file, bytes).value();
+
+  store_ = db::Database::open(folder_.path()).value();
+  ASSERT_FALSE(store_->get_all_cache_entries().ok());
+  cache_ = FileHashCache::open(*store_).value();
+  EXPECT_EQ(cache_->size(), 0u);
+  EXPECT_EQ(store_->setting_or("theme", ""), "light");
+  store_->upsert_cache_entries(rows).value();
+  EXPECT_EQ(store_->cache_count().value(), rows.size());
 }
 
 TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {

