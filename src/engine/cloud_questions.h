@@ -56,7 +56,7 @@ types::ThreatInfo cloud_threat(const std::filesystem::path& file, const engine::
 /// requests at once. All calls come from the scan's thread.
 class CloudQuestions {
  public:
-  /// Outlives every question.
+  /// What these refer to outlives this.
   CloudQuestions(CloudLookup lookup, Rechecks& rechecks, const Clock& clock = system_clock())
       : lookup_(std::move(lookup)), rechecks_(rechecks), clock_(clock) {}
 
