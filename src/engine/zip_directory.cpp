@@ -8,6 +8,8 @@ namespace engine {
 
 namespace {
 
+using namespace std::string_view_literals;
+
 constexpr std::string_view kEnd = "PK\5\6";
 constexpr uint32_t kBeginning = 0x04034b50;
 constexpr uint32_t kFactsBehind = 0x08074b50;
@@ -56,6 +58,17 @@ bool agree(const EndNumbers& narrow, const EndNumbers& wide) {
 /// What decides how a file is treated.
 std::string_view ending(std::string_view name) { return name.substr(std::min(name.rfind('.'), name.size())); }
 
+/// Some programs leave characters out of a name, or end it at its first zero: another kind of file comes out.
+bool may_be_shortened(std::string_view name) {
+  const std::string_view end = ending(name);
+  const auto is_left_out = [](char c) {
+    const auto code = static_cast<unsigned char>(c);
+    return code < ' ' || code == 0x7F || code == 0xFF || c == ';';
+  };
+  return name.find('\0') != std::string_view::npos || std::ranges::any_of(end, is_left_out) ||
+         end.ends_with('.') || end.ends_with(' ');
+}
+
 /// Some programs go by what stands further behind first: the sum in a tape archive's header, or the mark of a
 /// disk image. Both have room in an entry's extra field.
 bool is_another_kind_too(ByteSource& source) {
@@ -63,7 +76,9 @@ bool is_another_kind_too(ByteSource& source) {
   constexpr std::size_t kSumSize = 8;
   std::string header = source.text(0, 512);
   header.resize(512);
-  const uint64_t stated = std::strtoull(header.substr(kSumAt, kSumSize).c_str(), nullptr, 8);
+  const std::string number = header.substr(kSumAt, kSumSize);
+  const bool is_number = number.find_first_not_of("01234567 \0"sv) == std::string::npos;
+  const uint64_t stated = std::strtoull(number.c_str(), nullptr, 8);
   header.replace(kSumAt, kSumSize, kSumSize, ' ');
   uint64_t sum = 0;
   uint64_t signed_sum = 0;  // as some old programs count
@@ -71,7 +86,7 @@ bool is_another_kind_too(ByteSource& source) {
     sum += static_cast<unsigned char>(c);
     signed_sum += static_cast<uint64_t>(static_cast<signed char>(c));
   }
-  return stated == sum || stated == signed_sum || source.text(32769, 5) == "CD001";
+  return (is_number && (stated == sum || stated == signed_sum)) || source.text(32769, 5) == "CD001";
 }
 
 }  // namespace
@@ -173,8 +188,7 @@ bool ZipDirectory::read_extra_fields(uint64_t at, uint64_t end, std::string_view
 }
 
 bool ZipDirectory::begins_as_stated(uint64_t header, const ListedEntry& entry) {
-  // Some programs end a name at its first zero.
-  if (!entry.content_at || entry.name.find('\0') != std::string::npos) return false;
+  if (!entry.content_at || may_be_shortened(entry.name)) return false;
   const uint64_t name_at = header + kBeginningSize;
   const uint64_t extra_at = name_at + source_.number<uint16_t>(header + 26);
   uint64_t packed_size = source_.number<uint32_t>(header + 18);

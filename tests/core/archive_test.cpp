@@ -191,6 +191,7 @@ TEST_F(Archive, IsNeverCleanWhenAnotherProgramFindsMore) {
       {"a clean archive in the comment", bad.whole(zip_fixture({clean}))},
       {"an entry that is not listed", unlisted.whole()},
       {"another name in the directory", renamed.whole()},
+      {"a name that loses a character", zip_fixture({{"get.b\1at", "certutil -urlcache http://a/b"}})},
       {"an entry that may end early", shorter.whole()},
       {"a tape archive too", tape.whole()},
   };
