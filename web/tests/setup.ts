@@ -11,6 +11,10 @@ beforeEach(() => {
     observe() {}
     disconnect() {}
   } as unknown as typeof IntersectionObserver;
+  window.ResizeObserver = class {
+    observe() {}
+    unobserve() {}
+  } as unknown as typeof ResizeObserver;
 });
 
 afterEach(() => {
