@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { invoke } from "../../core/commands";
-import type { Exclusion } from "../../core/records";
+import { invoke } from "../../core/call";
+import type { Exclusion } from "../../core/features/findings";
 import { counted } from "../../formats/numbers";
 import { nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
@@ -105,7 +105,7 @@ function CarriedOver() {
         </p>
         <p>
           Protection now runs for this whole computer, so an exclusion needs an administrator. Until then
-          these are scanned like anything else. Windows will ask for permission without naming them, so check
+          these are scanned like anything else. This computer will ask for permission without naming them, so check
           them here.
         </p>
         {rows.map(({ id, path }) => (
