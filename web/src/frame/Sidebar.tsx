@@ -1,5 +1,6 @@
 import { platform } from "../core/platform";
 import { Link, usePath } from "../core/router";
+import { useMedia } from "../core/useMedia";
 import { Dial } from "../parts/Dial";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
@@ -12,7 +13,8 @@ export function Sidebar() {
   const path = usePath();
   const os = useStore(platform, (state) => state.os);
   const version = useStore(app, (state) => state.appVersion) || "…";
-  const collapsed = useStore(app, (state) => state.sidebarCollapsed);
+  const narrow = useMedia("(max-width: 750px)");
+  const collapsed = useStore(app, (state) => state.sidebarCollapsed) || narrow;
 
   /** Without its words, an item says them in its tooltip. */
   const hint = (label: string, keys?: string) =>
@@ -44,10 +46,12 @@ export function Sidebar() {
           <Icon name="notes" />
           <span>v{version} · What's new</span>
         </Link>
-        <button className="nav-item" title={hint("Expand the menu", "Ctrl+B")} onClick={app.toggleSidebar}>
-          <Icon name="collapse" />
-          <span>Collapse</span>
-        </button>
+        {!narrow && (
+          <button className="nav-item" title={hint("Expand the menu", "Ctrl+B")} onClick={app.toggleSidebar}>
+            <Icon name="collapse" />
+            <span>Collapse</span>
+          </button>
+        )}
       </div>
     </aside>
   );

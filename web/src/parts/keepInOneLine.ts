@@ -1,5 +1,6 @@
 /** How much of the room the last part may take before it gives way itself. */
 const SHARE_OF_LAST = 2 / 3;
+const MOST_SPARE = 40;
 
 interface Cut {
   /** The part in which the left out text begins, and where in it. */
@@ -20,22 +21,29 @@ export function keepInOneLine(box: HTMLElement): () => void {
   return () => observer!.unobserve(box);
 }
 
-/** First all are measured, then all are changed: a long list is laid out once. */
-function fit(boxes: HTMLElement[]) {
+/** First all are measured, then all are changed: a long list is laid out once. `spare` is room to leave empty. */
+function fit(boxes: HTMLElement[], spare = 0) {
   for (const part of boxes.flatMap((box) => [...box.children]))
     if (part.childElementCount > 0) part.textContent = part.textContent;
-  const cuts = boxes.map(findCut);
+  const cuts = boxes.map((box) => findCut(box, spare));
   boxes.forEach((box, at) => cuts[at] && leaveOut(box, cuts[at]));
+  // Arabic letters change their width with their neighbours.
+  const tooLong = boxes.filter((box, at) => cuts[at] && isTooLong(box));
+  if (tooLong.length > 0 && spare < MOST_SPARE) fit(tooLong, spare + 8);
   // Letters that are shown for the first time may still get their font, and another width.
   if (document.fonts.status === "loading") void document.fonts.ready.then(() => fit(boxes));
 }
 
-function findCut(box: HTMLElement): Cut | null {
-  if (box.scrollWidth <= box.clientWidth) return null;
+function isTooLong(box: HTMLElement) {
+  return box.scrollWidth > box.clientWidth;
+}
+
+function findCut(box: HTMLElement, spare: number): Cut | null {
+  if (!isTooLong(box)) return null;
   const parts = [...box.children].map((part) => part.firstChild as Text);
   const last = parts.at(-1)!;
   // "…" is a little narrower than its letters are high.
-  let room = box.clientWidth - parseFloat(getComputedStyle(box).fontSize);
+  let room = box.clientWidth - parseFloat(getComputedStyle(box).fontSize) - spare;
 
   const lastWidth = widthUntil(last, last.length);
   const ends = characterEnds(last);
