@@ -103,7 +103,7 @@ export const PICTURES = [
   ["account-picture", "/settings?user=Rosa%20Lindqvist&picture"],
   ["account-waiting", "/settings?silent=sign_in", "document.querySelector('.account').click()"],
   ["account-refused", "/settings?fail=sign_in", "document.querySelector('.account').click()"],
-  ["collapsed", "/settings", "document.querySelector('button.nav-item').click()"],
+  ["collapsed", "/settings", "import('/src/stores/app.ts').then(({ app }) => app.toggleSidebar())"],
   [
     "question",
     "/settings",
