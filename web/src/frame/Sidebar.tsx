@@ -9,11 +9,14 @@ import { useStore } from "../stores/store";
 import { destinations, NUMBERED_PAGES } from "./navigation";
 import { nextStep, STATUS } from "./status";
 
+/** Below it a page beside the open sidebar would be narrower than in the smallest window. */
+const NARROW = "(max-width: 880px)";
+
 export function Sidebar() {
   const path = usePath();
   const os = useStore(platform, (state) => state.os);
   const version = useStore(app, (state) => state.appVersion) || "…";
-  const narrow = useMedia("(max-width: 750px)");
+  const narrow = useMedia(NARROW);
   const collapsed = useStore(app, (state) => state.sidebarCollapsed) || narrow;
 
   /** Without its words, an item says them in its tooltip. */

@@ -34,28 +34,30 @@ function fit(boxes: HTMLElement[], spare = 0) {
   if (document.fonts.status === "loading") void document.fonts.ready.then(() => fit(boxes));
 }
 
-function isTooLong(box: HTMLElement) {
-  return box.scrollWidth > box.clientWidth;
+/** By fractions of a pixel, which its scrollWidth rounds up. */
+function isTooLong(box: HTMLElement): boolean {
+  const end = box.lastElementChild?.getBoundingClientRect().right ?? 0;
+  return end > box.getBoundingClientRect().right + 0.1;
 }
 
 function findCut(box: HTMLElement, spare: number): Cut | null {
   if (!isTooLong(box)) return null;
-  const parts = [...box.children].map((part) => part.firstChild as Text);
-  const last = parts.at(-1)!;
+  const texts = [...box.children].map((part) => part.firstChild as Text);
+  const widths = texts.map((text) => widthUntil(text, text.length));
+  const last = texts.length - 1;
   // "…" is a little narrower than its letters are high.
   let room = box.clientWidth - parseFloat(getComputedStyle(box).fontSize) - spare;
 
-  const lastWidth = widthUntil(last, last.length);
-  const ends = characterEnds(last);
-  const rest = (end: number) => lastWidth - widthUntil(last, end);
-  const to = ends[countLeading(ends, (end) => rest(end) > room * SHARE_OF_LAST)]!;
-  room -= rest(to);
+  const ends = characterEnds(texts[last]!);
+  const widthAfter = (end: number) => widths[last]! - widthUntil(texts[last]!, end);
+  const to = ends[countLeading(ends, (end) => widthAfter(end) > room * SHARE_OF_LAST)]!;
+  room -= widthAfter(to);
 
   let part = 0;
-  for (let width; (width = widthUntil(parts[part]!, parts[part]!.length)) <= room; part++) room -= width;
-  const fitting = characterEnds(parts[part]!);
-  const from = fitting[countLeading(fitting, (end) => widthUntil(parts[part]!, end) <= room) - 1] ?? 0;
-  return { part, from, to };
+  for (; part < last && widths[part]! <= room; part++) room -= widths[part]!;
+  const begins = characterEnds(texts[part]!);
+  const from = begins[countLeading(begins, (end) => widthUntil(texts[part]!, end) <= room) - 1] ?? 0;
+  return { part, from: part === last ? Math.min(from, to) : from, to };
 }
 
 function leaveOut(box: HTMLElement, { part, from, to }: Cut) {

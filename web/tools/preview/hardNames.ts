@@ -11,19 +11,27 @@ const HARD = [
   ["מסמכים/חשבוניות", "חשבונית "],
   ["Downloads", "a".repeat(140)],
 ];
+/** Paths and names, and what they became. */
 const given = new Map<string, string>();
 
 /** An answer in which each path below the home folder has another folder and a longer name, with its old ending. */
 export function withHardNames<Answer>(answer: Answer): Answer {
+  const withPaths = changeTexts(answer, (text) => (text.startsWith("/Users/rosa/") ? harder(text) : text));
+  return changeTexts(withPaths, (text) => given.get(text) ?? text);
+}
+
+function changeTexts<Answer>(answer: Answer, change: (text: string) => string): Answer {
   return JSON.parse(JSON.stringify(answer ?? null), (_, value) =>
-    typeof value === "string" && value.startsWith("/Users/rosa/") ? harder(value) : value,
+    typeof value === "string" ? change(value) : value,
   );
 }
 
 function harder(path: string): string {
   if (!given.has(path)) {
-    const [folder, beginning] = HARD[given.size % HARD.length]!;
-    given.set(path, `/Users/rosa/${folder}/${beginning}${path.split("/").pop()}`);
+    const [folder, beginning] = HARD[Math.floor(given.size / 2) % HARD.length]!;
+    const name = path.split("/").pop()!;
+    given.set(path, `/Users/rosa/${folder}/${beginning}${name}`);
+    given.set(name, beginning + name);
   }
   return given.get(path)!;
 }
