@@ -1,6 +1,7 @@
 /** How much of the room the last part may take before it gives way itself. */
 const SHARE_OF_LAST = 2 / 3;
 const MOST_SPARE = 40;
+const CHARACTERS = new Intl.Segmenter();
 
 interface Cut {
   /** The part in which the left out text begins, and where in it. */
@@ -83,7 +84,7 @@ function span(className: string, text: string) {
 
 /** 0 and the end of each character as people see it: an emoji may be made of many. */
 function characterEnds({ data }: Text): number[] {
-  return [0, ...Array.from(new Intl.Segmenter().segment(data), ({ index, segment }) => index + segment.length)];
+  return [0, ...Array.from(CHARACTERS.segment(data), ({ index, segment }) => index + segment.length)];
 }
 
 function widthUntil(text: Text, end: number): number {
