@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
+import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
 
 interface Props {
   /** "alertdialog" for a question that needs an answer. */
@@ -15,17 +15,17 @@ interface Props {
 
 const CONTROLS = "button:enabled, a, input:enabled";
 
-/** A box over the page. It keeps the keyboard's focus, beginning at its first button or at the one with `autoFocus`, and
- * gives it back at its end. */
+/** A box over the page. It keeps the keyboard's focus, beginning at its first button or at the one with `data-first`,
+ * and gives it back at its end. */
 export function Dialog(props: Props) {
   const { role = "dialog", long = false, labelledBy, describedBy, onDismiss, children } = props;
   const box = useRef<HTMLDivElement>(null);
-  const [before] = useState(() => document.activeElement as HTMLElement | null);
 
   useLayoutEffect(() => {
+    const before = document.activeElement as HTMLElement | null;
+    const find = (control: string) => box.current!.querySelector<HTMLElement>(control);
     // Reading begins at the top, also where the button is out of sight.
-    if (!box.current!.contains(document.activeElement))
-      box.current!.querySelector<HTMLElement>(CONTROLS)?.focus({ preventScroll: true });
+    (find("[data-first]") ?? find(CONTROLS))?.focus({ preventScroll: true });
     return () => before?.focus();
   }, []);
 
