@@ -86,9 +86,10 @@ test.each([
 test("a path is taken apart at its separators, and nothing of it hides", () => {
   const folders = ["/a.sh", "/tmp/a.sh", "C:\\x\\a.exe", "Camera"].map(folderOf);
   expect(folders).toEqual(["/", "/tmp", "C:\\x", ""]);
-  expect(partsOf("/tmp//photo\u202Egpj.exe\n")).toEqual(["/", "tmp/", "/", "photo‹U+202E›gpj.exe‹U+000A›"]);
+  expect(partsOf("/tmp//photo\u202Egpj.exe\n")).toEqual(["/tmp", "//photo‹U+202E›gpj.exe‹U+000A›"]);
+  expect(partsOf("/").concat(partsOf("a/"))).toEqual(["/", "a", "/"]);
   expect(showName("/tmp/photo.jpg\u202E")).toBe("/tmp/photo.jpg‹U+202E›");
-  expect(showName("صور/تقرير.exe")).toBe("\u2066صور/\u2069\u2066تقرير.exe\u2069");
+  expect(showName("صور/تقرير.exe")).toBe("\u2066صور\u2069\u2066/تقرير.exe\u2069");
 });
 
 test("only the newest line about a file says how it stands", () => {

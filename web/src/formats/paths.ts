@@ -1,6 +1,6 @@
 const SEPARATORS = /[/\\]/;
-/** Each folder with the separator behind it, then the name. */
-const PARTS = /[^/\\]*[/\\]|[^/\\]+/g;
+/** Each folder and the name, with the separator before it. */
+const PARTS = /[/\\]*[^/\\]+|[/\\]+$/g;
 const RIGHT_TO_LEFT = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
 
 /** The name of the file or folder that a path leads to. */

@@ -100,8 +100,8 @@ try {
       // As when people choose larger text for their desktop.
       env: { ...process.env, GDK_DPI_SCALE: scale },
     });
-    await sleep(1000);
     try {
+      while (!(await fetch(`http://127.0.0.1:${driverPort}/status`).catch(() => null))) await sleep(100);
       await takePictures(size, scale);
     } finally {
       driver.kill();
