@@ -80,4 +80,9 @@ FleetStatus status_for(db::Database& store) {
   return status;
 }
 
+Result<FleetStatus> current_status(db::Database& store, protection_service::ServiceLink& link) {
+  if (link.delegated()) return link.call<FleetStatus>({"fleet_status"});
+  return status_for(store);
+}
+
 }  // namespace fleet

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "db/database.h"
+#include "protection_service/link.h"
 
 namespace fleet {
 
@@ -34,8 +35,11 @@ struct FleetStatus {
 };
 
 /// As the store tells it; a setting that can't be read counts as missing. A member's token is opened for it,
-/// which may take seconds: never on the main thread. While the protection service carries the work, ask it
-/// instead.
+/// which may take seconds: never on the main thread.
 FleetStatus status_for(db::Database& store);
+
+/// The same from whoever holds the membership: the protection service, while it carries the work. Fails like a
+/// call of the service.
+Result<FleetStatus> current_status(db::Database& store, protection_service::ServiceLink& link);
 
 }  // namespace fleet
