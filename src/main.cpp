@@ -1,5 +1,5 @@
-#include "lib/run.h"
+#include "app/run.h"
 #include "packed_pages/packed_pages.h"
 #include "shell/gtk/gtk_desktop.h"
 
-int main() { return lib::run({.pages = packed_pages(), .make_desktop = shell::make_gtk_desktop}); }
+int main() { return app::run({.pages = packed_pages(), .make_desktop = shell::make_gtk_desktop}); }

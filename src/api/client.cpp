@@ -1,7 +1,7 @@
 #include "api/client.h"
 
+#include "base/version.h"
 #include "build_settings.h"
-#include "version.h"
 
 namespace api {
 

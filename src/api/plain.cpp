@@ -2,8 +2,8 @@
 
 #include "base/ids.h"
 #include "base/logging.h"
+#include "base/secrets.h"
 #include "base/text.h"
-#include "error_report/secrets.h"
 
 namespace api::plain {
 
@@ -110,7 +110,7 @@ AppError unexpected_status(std::string_view what_failed, const http::Answer& ans
   constexpr std::size_t kLongestRead = 4096;
   constexpr std::size_t kLongestShown = 500;
   const std::string body = answer.body.ok() ? answer.body->substr(0, kLongestRead) : "";
-  const std::string shown = error_report::without_secrets(text::valid_utf8(body));
+  const std::string shown = secrets::without_secrets(text::valid_utf8(body));
   return error::config(fmt::format("{} ({}): {}", what_failed, status_text(answer.status),
                                    text::first_characters(shown, kLongestShown)));
 }

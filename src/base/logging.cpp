@@ -53,7 +53,7 @@ std::string target_of(std::string_view source_file) {
   }
   source_file = source_file.substr(0, source_file.rfind('.'));
   std::string target = "app_lib";
-  if (source_file.starts_with("lib/")) return target;
+  if (source_file.starts_with("app/")) return target;
   while (!source_file.empty()) {
     const auto slash = source_file.find('/');
     const std::string_view part = source_file.substr(0, slash);

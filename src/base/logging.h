@@ -38,8 +38,8 @@ Settings configure(Settings settings);
 bool is_wanted(Level level);
 void write(const Record& record);
 
-/// "app_lib::quit" for ".../src/quit.cpp". A folder of one system ("linux") is left out, and src/lib/ is the
-/// root itself.
+/// "app_lib::api::plain" for ".../src/api/plain.cpp". A folder of one system ("linux") is left out, and
+/// src/app/ is the root itself.
 std::string target_of(std::string_view source_file);
 
 /// Formats the message only when records of this level go anywhere.

@@ -24,8 +24,8 @@
 #include "db/threat_log.h"
 #include "db/update_history.h"
 #include "db/usage.h"
-#include "local_secret.h"
-#include "types.h"
+#include "local_secret/local_secret.h"
+#include "state/types.h"
 
 namespace db {
 

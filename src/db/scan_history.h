@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/times.h"
-#include "types.h"
+#include "state/types.h"
 
 namespace db {
 

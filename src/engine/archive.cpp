@@ -40,7 +40,7 @@ Allowance beginnings{64 * kMebibyte};
 
 /// An entry that was read to its end.
 struct Content {
-  FileHashes hashes;
+  hasher::FileHashes hashes;
   Allowance::Part part;
   std::unique_ptr<char[]> kept;
   std::size_t kept_size = 0;

@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "base/files.h"
-#include "engine/hasher.h"
-#include "types.h"
+#include "base/hasher.h"
+#include "state/types.h"
 
 namespace db {
 class Database;
@@ -46,7 +46,7 @@ struct ArchiveFinding {
 
 struct Inside {
   /// Digests of the entries worth a question to the cloud service, in the order met.
-  std::vector<FileHashes> hashes;
+  std::vector<hasher::FileHashes> hashes;
   /// The first finding. Nothing behind it was examined.
   std::optional<ArchiveFinding> found;
   /// Whether every entry was examined: none was encrypted, damaged, too large or too deep, and no limit was

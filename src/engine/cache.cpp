@@ -76,8 +76,8 @@ void FileHashCache::clear(db::Database& store) {
   store.clear_file_cache().ignore();
 }
 
-std::optional<FileHashes> FileHashCache::get_cached_hashes(const std::filesystem::path& path,
-                                                           const files::Facts& facts) {
+std::optional<hasher::FileHashes> FileHashCache::get_cached_hashes(const std::filesystem::path& path,
+                                                                   const files::Facts& facts) {
   Entry entry;
   {
     const auto content = content_.lock_anyway();
@@ -90,11 +90,11 @@ std::optional<FileHashes> FileHashCache::get_cached_hashes(const std::filesystem
       entry.changed_at != facts.changed.time_since_epoch().count()) {
     return std::nullopt;
   }
-  return FileHashes{hex_of(entry.sha256), hex_of(entry.md5)};
+  return hasher::FileHashes{hex_of(entry.sha256), hex_of(entry.md5)};
 }
 
 void FileHashCache::update(const std::filesystem::path& path, const files::Facts& facts,
-                           const FileHashes& hashes) {
+                           const hasher::FileHashes& hashes) {
   // The disk's clock is coarse: a file that changed just now could change again and show the same time.
   constexpr auto kTick = 20ms;
   if (facts.changed + kTick > times::now() || !text::is_valid_utf8(path.native())) return;

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/hasher.h"
 #include "base/locked.h"
 #include "base/tasks.h"
 #include "db/file_hash_cache.h"
-#include "engine/hasher.h"
 
 namespace db {
 class Database;
@@ -41,11 +41,12 @@ class FileHashCache {
   void clear(db::Database& store);
 
   /// The digests, when the file looks exactly as it did when they were computed.
-  std::optional<FileHashes> get_cached_hashes(const std::filesystem::path& path, const files::Facts& facts);
+  std::optional<hasher::FileHashes> get_cached_hashes(const std::filesystem::path& path,
+                                                      const files::Facts& facts);
 
   /// `facts` must have been the same before the file was read and after. A path that is not valid text is not
   /// remembered. The store hears of it with the next save().
-  void update(const std::filesystem::path& path, const files::Facts& facts, const FileHashes& hashes);
+  void update(const std::filesystem::path& path, const files::Facts& facts, const hasher::FileHashes& hashes);
   /// Writes what is new in one go: a row alone costs ten times as much. When the store fails, those files are
   /// read again after the next start.
   void save(db::Database& store);

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 }  // namespace
 
-types::ThreatInfo cloud_threat(const std::filesystem::path& file, const api::ThreatLookupResult& known,
+types::ThreatInfo cloud_threat(const std::filesystem::path& file, const engine::ThreatLookupResult& known,
                                types::Verdict verdict) {
   const std::string severity = known.severity.value_or("");
   const bool is_plain = severity == "low" || severity == "medium" || severity == "critical";
@@ -45,14 +45,14 @@ std::vector<std::string> Rechecks::those(State wanted) const {
 
 void CloudQuestions::add(const ScannedFile& clean) {
   const FileScanResult& result = clean.result;
-  for (const FileHashes& entry : result.archive_entries) {
+  for (const hasher::FileHashes& entry : result.archive_entries) {
     asking_.push_back({clean.path, entry, result.hashes->sha256, result.fully_examined});
   }
   asking_.push_back({clean.path, *result.hashes, std::nullopt, result.fully_examined});
 }
 
-Result<api::CloudDetections> CloudQuestions::ask(const std::vector<Asking>& questions,
-                                                 const std::stop_token& stop) {
+Result<engine::CloudDetections> CloudQuestions::ask(const std::vector<Asking>& questions,
+                                                    const std::stop_token& stop) {
   if (clock_.now() < silent_until_) return error::scan("the service did not answer a while ago");
   std::vector<std::string> digests;
   digests.reserve(questions.size() * 2);
@@ -60,7 +60,7 @@ Result<api::CloudDetections> CloudQuestions::ask(const std::vector<Asking>& ques
     digests.push_back(question.hashes.md5);
     digests.push_back(question.hashes.sha256);
   }
-  Result<api::CloudDetections> answer = lookup_(digests, stop);
+  Result<engine::CloudDetections> answer = lookup_(digests, stop);
   if (answer.ok()) {
     next_silence_ = 60s;
   } else {
@@ -70,10 +70,10 @@ Result<api::CloudDetections> CloudQuestions::ask(const std::vector<Asking>& ques
   return answer;
 }
 
-std::vector<Detection> CloudQuestions::drain_cloud_lookups(std::stop_token stop) {
+std::vector<types::Detection> CloudQuestions::drain_cloud_lookups(std::stop_token stop) {
   const std::vector<Asking> questions = std::exchange(asking_, {});
   if (questions.empty()) return {};
-  const Result<api::CloudDetections> answer = ask(questions, stop);
+  const Result<engine::CloudDetections> answer = ask(questions, stop);
   if (!answer.ok()) {
     const auto files =
         std::ranges::count_if(questions, [](const Asking& question) { return !question.archive_sha256; });
@@ -84,9 +84,9 @@ std::vector<Detection> CloudQuestions::drain_cloud_lookups(std::stop_token stop)
     return {};
   }
 
-  std::vector<Detection> detections;
+  std::vector<types::Detection> detections;
   for (const Asking& question : questions) {
-    const api::ThreatLookupResult* known = answer->get(question.hashes.md5);
+    const engine::ThreatLookupResult* known = answer->get(question.hashes.md5);
     if (known == nullptr) known = answer->get(question.hashes.sha256);
     if (known == nullptr && question.fully_examined) rechecks_.found_clean(question.path);
     if (known == nullptr) continue;

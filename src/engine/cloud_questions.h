@@ -8,17 +8,17 @@
 #include <unordered_set>
 #include <vector>
 
-#include "api/threat.h"
 #include "base/clock.h"
 #include "db/threat_log.h"
-#include "engine/detection.h"
+#include "engine/cloud_lookup.h"
 #include "engine/scan_workers.h"
+#include "state/detection.h"
 
 namespace engine {
 
 /// Asks the cloud service about digests and waits for the answer.
-using CloudLookup = std::function<Result<api::CloudDetections>(const std::vector<std::string>& digests,
-                                                               std::stop_token stop)>;
+using CloudLookup = std::function<Result<engine::CloudDetections>(const std::vector<std::string>& digests,
+                                                                  std::stop_token stop)>;
 
 /// Earlier findings that a scan meets again. One is cleared when everything about its file was examined and
 /// asked, and nobody knew anything bad; and allowed when the person excluded its folder or trusts its content
@@ -45,7 +45,7 @@ class Rechecks {
 };
 
 /// The detection that the service's answer makes of a file.
-types::ThreatInfo cloud_threat(const std::filesystem::path& file, const api::ThreatLookupResult& known,
+types::ThreatInfo cloud_threat(const std::filesystem::path& file, const engine::ThreatLookupResult& known,
                                types::Verdict verdict);
 
 /// What one scan asks the cloud service about the files that it found clean.
@@ -60,7 +60,7 @@ class CloudQuestions {
 
   /// Asks all that wait at once, and gives a detection for each file that the service knows, one a scan.
   /// After a silent service nothing is asked for a while: a dead network must not hold up the scan.
-  std::vector<Detection> drain_cloud_lookups(std::stop_token stop);
+  std::vector<types::Detection> drain_cloud_lookups(std::stop_token stop);
 
   /// Files about which nothing could be learned.
   uint64_t unchecked() const { return unchecked_; }
@@ -68,13 +68,13 @@ class CloudQuestions {
  private:
   struct Asking {
     std::filesystem::path path;
-    FileHashes hashes;
+    hasher::FileHashes hashes;
     /// For what lies in an archive, the archive's own digest.
     std::optional<std::string> archive_sha256;
     bool fully_examined = false;
   };
 
-  Result<api::CloudDetections> ask(const std::vector<Asking>& questions, const std::stop_token& stop);
+  Result<engine::CloudDetections> ask(const std::vector<Asking>& questions, const std::stop_token& stop);
 
   const CloudLookup lookup_;
   Rechecks& rechecks_;

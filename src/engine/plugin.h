@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/hasher.h"
+#include "base/hasher.h"
 
 /// Further scan engines that every file is shown to. The program brings none of its own.
 namespace engine::plugin {
@@ -26,7 +26,7 @@ class DetectionEngine {
   /// For the log.
   virtual std::string display_name() const = 0;
   virtual std::optional<EngineFinding> inspect(const std::filesystem::path& file,
-                                               const FileHashes& hashes) const = 0;
+                                               const hasher::FileHashes& hashes) const = 0;
 };
 
 using Engines = std::vector<std::shared_ptr<const DetectionEngine>>;

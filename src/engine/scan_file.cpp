@@ -51,7 +51,7 @@ class Examination {
   }
 
  private:
-  const FileHashes& hashes() const { return *result_.hashes; }
+  const hasher::FileHashes& hashes() const { return *result_.hashes; }
 
   bool open() {
     Result<OpenFile> opened = files::open_regular(path_);
@@ -86,10 +86,10 @@ class Examination {
     return mine.get();
   }
 
-  Result<FileHashes> read_whole() {
+  Result<hasher::FileHashes> read_whole() {
     thread_local hasher::Digester digester;
     const Result<uint64_t> total = read_into(digester);
-    FileHashes hashes = digester.finish();  // after a failure too: it begins anew
+    hasher::FileHashes hashes = digester.finish();  // after a failure too: it begins anew
     if (!total.ok()) return total.error();
     beginning_ = std::string_view(buffer(), std::min(*total, YaraEngine::kMostContent));
     return hashes;

@@ -5,9 +5,9 @@
 #include <stop_token>
 #include <vector>
 
-#include "engine/hasher.h"
+#include "base/hasher.h"
 #include "engine/plugin.h"
-#include "types.h"
+#include "state/types.h"
 
 namespace db {
 class Database;
@@ -32,12 +32,12 @@ struct Examiners {
 
 struct FileScanResult {
   /// Digests of what a clean ZIP archive holds, for the cloud service.
-  std::vector<FileHashes> archive_entries;
+  std::vector<hasher::FileHashes> archive_entries;
   /// Whether it is a ZIP archive of which every entry was examined.
   bool looked_inside = false;
   std::optional<types::ThreatInfo> threat;
   /// Nothing for a file that is excluded or trusted, or could not be read.
-  std::optional<FileHashes> hashes;
+  std::optional<hasher::FileHashes> hashes;
   /// It could not be read, or is larger than 100 MiB.
   bool not_checked = false;
   types::Verdict verdict = types::Verdict::Clean;

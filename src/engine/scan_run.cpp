@@ -147,14 +147,14 @@ class ScanRun {
     if (result.hashes) questions.add(file);
   }
 
-  void record_all(std::vector<Detection> detections) {
-    for (Detection& detection : detections) {
+  void record_all(std::vector<types::Detection> detections) {
+    for (types::Detection& detection : detections) {
       record_detection(std::move(detection), types::Verdict::Suspicious);
     }
   }
 
   /// Quarantines what is certainly malicious and reports everything else.
-  void record_detection(Detection detection, types::Verdict verdict) {
+  void record_detection(types::Detection detection, types::Verdict verdict) {
     if (stop_.stop_requested()) return;
     const types::ThreatInfo& threat = detection.threat;
     const std::string source = "scan:" + type_;

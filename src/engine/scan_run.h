@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/cloud_questions.h"
-#include "state.h"
+#include "state/app_state.h"
 
 namespace engine {
 
@@ -19,7 +19,7 @@ struct ScanRequest {
 };
 
 /// Moves the file away. False when it is still where it was found.
-using QuarantineThreat = std::function<bool(const Detection&, std::string_view source)>;
+using QuarantineThreat = std::function<bool(const types::Detection&, std::string_view source)>;
 
 /// What a scan works with. All of it outlives the scan.
 struct ScanServices {

@@ -2,9 +2,9 @@
 
 #include "base/text.h"
 #include "base/times.h"
-#include "error_report.h"
+#include "base/version.h"
+#include "error_report/error_report.h"
 #include "error_report/scrub.h"
-#include "version.h"
 
 namespace error_report {
 

@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "base/text.h"
-#include "version.h"
+#include "base/version.h"
 
 namespace error_report {
 

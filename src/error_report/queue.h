@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/times.h"
-#include "error_report.h"
+#include "error_report/error_report.h"
 
 namespace error_report {
 

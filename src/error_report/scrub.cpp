@@ -5,13 +5,19 @@
 #include <span>
 #include <vector>
 
+#include "base/secrets.h"
 #include "base/text.h"
-#include "error_report/scanning.h"
-#include "error_report/secrets.h"
+#include "base/text_scanning.h"
 
 namespace error_report {
 
 namespace {
+
+using text::end_of_run;
+using text::end_of_word;
+using text::is_one_of;
+using text::is_slash;
+using text::white_space;
 
 // E-mail addresses
 
@@ -199,7 +205,7 @@ std::string without_personal_paths(std::string_view text) {
 }  // namespace
 
 std::string scrub(std::string_view text) {
-  return without_personal_paths(without_queries(without_email_addresses(without_secrets(text))));
+  return without_personal_paths(without_queries(without_email_addresses(secrets::without_secrets(text))));
 }
 
 }  // namespace error_report

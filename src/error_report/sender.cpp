@@ -1,8 +1,8 @@
 #include "error_report/sender.h"
 
+#include "api/this_computer.h"
 #include "base/text.h"
-#include "error_report.h"
-#include "fleet.h"
+#include "error_report/error_report.h"
 
 namespace error_report {
 
@@ -30,7 +30,7 @@ struct Body {
 /// "Debian GNU/Linux 12 (build 6.1.0)", or the part that is known.
 std::optional<std::string> os_version() {
   constexpr std::size_t kLongest = 80;
-  const auto [name, version] = fleet::os_name_and_version();
+  const auto [name, version] = api::os_name_and_version();
   if (!name || !version) return name ? name : version;
   return std::string(text::first_characters(*name + " (" + *version + ")", kLongest));
 }

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "base/locked.h"
-#include "local_secret.h"
+#include "local_secret/local_secret.h"
 #include "platform/thread_name.h"
 
 namespace local_secret::keychain {

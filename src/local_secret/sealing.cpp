@@ -5,7 +5,7 @@
 #include "base/base64.h"
 #include "base/panic.h"
 #include "base/text.h"
-#include "local_secret.h"
+#include "local_secret/local_secret.h"
 
 namespace local_secret {
 

@@ -7,7 +7,7 @@
 #include "base/files.h"
 #include "base/logging.h"
 #include "base/text.h"
-#include "local_secret.h"
+#include "local_secret/local_secret.h"
 
 namespace password_vault {
 

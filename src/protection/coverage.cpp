@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "monitors/device_uses.h"
-#include "monitors/process_monitor.h"
+#include "protection/monitors/device_uses.h"
+#include "protection/monitors/process_monitor.h"
 
 namespace protection {
 

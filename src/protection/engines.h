@@ -5,9 +5,9 @@
 #include <string_view>
 
 #include "base/locked.h"
-#include "monitors/file_watcher.h"
-#include "monitors/ransomware_shield.h"
-#include "monitors/usb_guard.h"
+#include "protection/monitors/file_watcher.h"
+#include "protection/monitors/ransomware_shield.h"
+#include "protection/monitors/usb_guard.h"
 #include "protection_service/link.h"
 #include "shell/app.h"
 

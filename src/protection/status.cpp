@@ -6,7 +6,7 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
-#include "platform_support.h"
+#include "shell/platform_support.h"
 
 namespace protection {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "protection/engines.h"
-#include "types.h"
+#include "state/types.h"
 
 namespace protection {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "error_report.h"
+#include "error_report/error_report.h"
 
 namespace protection_service {
 

@@ -25,7 +25,7 @@ std::filesystem::path free_place(const std::filesystem::path& path) {
   return name(path, number);
 }
 
-std::optional<std::filesystem::path> where_it_stands(const engine::QuarantinedFile& file) {
+std::optional<std::filesystem::path> where_it_stands(const quarantine::QuarantinedFile& file) {
   for (int number = 0; is_there(name(file.path, number)); ++number) {
     const auto facts = files::facts(name(file.path, number), files::Links::Refuse);
     if (facts.ok() && facts->is_regular && facts->size == file.size && facts->modified == file.modified &&

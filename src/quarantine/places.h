@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "engine/vault.h"
+#include "quarantine/vault.h"
 
 /// The names under which a restored file can stand.
 namespace quarantine {
@@ -12,7 +12,7 @@ namespace quarantine {
 std::filesystem::path free_place(const std::filesystem::path& path);
 
 /// Where the file stands as it was; nothing when it is nowhere.
-std::optional<std::filesystem::path> where_it_stands(const engine::QuarantinedFile& file);
+std::optional<std::filesystem::path> where_it_stands(const quarantine::QuarantinedFile& file);
 
 /// What the file is called in `place`'s folder until it is whole.
 std::filesystem::path unfinished_name(const std::filesystem::path& place, std::string_view id);

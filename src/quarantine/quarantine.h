@@ -5,9 +5,9 @@
 
 #include "base/tasks.h"
 #include "db/database.h"
-#include "engine/detection.h"
-#include "engine/vault.h"
-#include "state.h"
+#include "quarantine/vault.h"
+#include "state/app_state.h"
+#include "state/detection.h"
 
 /// Files into quarantine, and what becomes of them there. The vault keeps the files, the store lists them:
 /// what happens to both happens here, so that the list stays true whenever the program dies. Any thread may
@@ -17,24 +17,24 @@ namespace quarantine {
 /// Moves a file into quarantine without asking anybody, if it still is what was found. True also when another
 /// finder of the same file was faster. False when it stays in its place; the log tells why. `source` says who
 /// found it: "scan:quick", "realtime", "usb".
-bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
-                       engine::QuarantineVault& vault);
+bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
+                       quarantine::QuarantineVault& vault);
 
 /// Quarantines a threat that the latest scan reported, because a person wants it.
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
-                                               db::Database& store, engine::QuarantineVault& vault);
+                                               db::Database& store, quarantine::QuarantineVault& vault);
 
 /// Puts a file back as it was and trusts its content from now on. Where something else stands in its place by
 /// now, it comes back beside that, as "name (restored).ext". After a failure it is in quarantine as before.
-Result<> restore_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault);
+Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault);
 
 /// Deletes a file in quarantine for good. An unknown id is no failure.
-Result<> delete_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault);
+Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault);
 
 /// Ends what was under way when the program last died: a file half on its way into quarantine stays in its
 /// place, one on its way back comes back. Called before anything else uses the vault; gives the work, which
 /// reaches people's folders and may run beside everything else.
 Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
-                                       std::shared_ptr<engine::QuarantineVault> vault);
+                                       std::shared_ptr<quarantine::QuarantineVault> vault);
 
 }  // namespace quarantine

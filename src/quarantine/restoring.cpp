@@ -2,15 +2,15 @@
 
 #include "base/logging.h"
 #include "base/text.h"
-#include "engine/vault_failure.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
+#include "quarantine/vault_failure.h"
 
 namespace quarantine {
 
 namespace {
 
-using engine::or_tell;
+using quarantine::or_tell;
 constexpr std::string_view kWriting = "Failed to write restored file";
 
 /// One decision about what is in quarantine at a time, whoever takes it.
@@ -18,7 +18,8 @@ std::mutex one_decision;
 
 /// Makes the whole file under a name that nobody looks at, and gives its SHA-256.
 Result<std::string> write_beside(const std::filesystem::path& beside, std::string_view id,
-                                 const engine::QuarantinedFile& file, const engine::QuarantineVault& vault) {
+                                 const quarantine::QuarantinedFile& file,
+                                 const quarantine::QuarantineVault& vault) {
   TRY(or_tell(kWriting, files::remove(beside)));  // of an attempt that a crash ended
   const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
   std::string sha256 = TRY(vault.open_item(id, target));
@@ -38,8 +39,8 @@ Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, c
 
 /// Everybody knows of the restored file before it appears.
 Result<> put_in_place(const std::filesystem::path& place, std::string_view id,
-                      const engine::QuarantinedFile& file, db::Database& store,
-                      engine::QuarantineVault& vault) {
+                      const quarantine::QuarantinedFile& file, db::Database& store,
+                      quarantine::QuarantineVault& vault) {
   const std::filesystem::path beside = unfinished_name(place, id);
   vault.note_restored(beside);
   vault.note_restored(place);
@@ -62,8 +63,8 @@ Result<> put_in_place(const std::filesystem::path& place, std::string_view id,
 }
 
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
-                                       engine::QuarantineVault& vault) {
-  const engine::QuarantinedFile file = TRY(vault.describe(id));
+                                       quarantine::QuarantineVault& vault) {
+  const quarantine::QuarantinedFile file = TRY(vault.describe(id));
   std::error_code failure;
   std::filesystem::create_directories(file.path.parent_path(), failure);
   if (failure) {
@@ -76,7 +77,7 @@ Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
 
 }  // namespace
 
-Result<> restore_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault) {
+Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   if (!vault.has_file(id)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
@@ -95,7 +96,7 @@ Result<> restore_item(std::string_view id, db::Database& store, engine::Quaranti
   return {};
 }
 
-Result<> delete_item(std::string_view id, db::Database& store, engine::QuarantineVault& vault) {
+Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   if (vault.has_file(id)) TRY(vault.delete_file(id));
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);

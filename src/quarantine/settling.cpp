@@ -10,7 +10,8 @@ namespace {
 
 /// The file is neither in the vault nor in its place. When another finder of it was faster it is in
 /// quarantine under that one's id; otherwise it stays listed, for the person to see what was lost.
-void settle_lost(const db::QuarantineItem& item, db::Database& store, const engine::QuarantineVault& vault) {
+void settle_lost(const db::QuarantineItem& item, db::Database& store,
+                 const quarantine::QuarantineVault& vault) {
   const auto items = store.get_quarantine_items();
   const bool is_held = items.ok() && std::ranges::any_of(*items, [&](const db::QuarantineItem& other) {
                          return other.original_path == item.original_path && vault.has_file(other.id);
@@ -19,7 +20,8 @@ void settle_lost(const db::QuarantineItem& item, db::Database& store, const engi
 }
 
 /// The store listed the file, but it never left its place.
-void settle_quarantine(const db::QuarantineItem& item, db::Database& store, engine::QuarantineVault& vault) {
+void settle_quarantine(const db::QuarantineItem& item, db::Database& store,
+                       quarantine::QuarantineVault& vault) {
   if (vault.has_file(item.id)) {
     const auto file = vault.describe(item.id);
     if (!file.ok() || !where_it_stands(*file) || !vault.delete_file(item.id).ok()) return;
@@ -31,7 +33,7 @@ void settle_quarantine(const db::QuarantineItem& item, db::Database& store, engi
   else logging::error("The quarantine lists a file in its place: {}", undone.error().display());
 }
 
-void settle_restore(const std::string& id, db::Database& store, engine::QuarantineVault& vault) {
+void settle_restore(const std::string& id, db::Database& store, quarantine::QuarantineVault& vault) {
   if (!vault.has_file(id)) return;
   const auto file = vault.describe(id);
   const auto place = file.ok() ? where_it_stands(*file) : std::nullopt;
@@ -46,7 +48,7 @@ void settle_restore(const std::string& id, db::Database& store, engine::Quaranti
 }  // namespace
 
 Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
-                                       std::shared_ptr<engine::QuarantineVault> vault) {
+                                       std::shared_ptr<quarantine::QuarantineVault> vault) {
   // Read now: what is listed later is in good hands.
   auto listed = TRY(store->get_quarantine_items());
   auto restored = TRY(store->restored_quarantine_ids());

@@ -1,8 +1,8 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "engine/path_rules.h"
+#include "findings/reported_threats.h"
 #include "quarantine/quarantine.h"
-#include "scans/reported_threats.h"
 
 namespace quarantine {
 
@@ -28,8 +28,8 @@ Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
 
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
 /// never miss one that has left it. `undo` is what the store does when the file could not be moved.
-Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_view source,
-                                   db::Database& store, engine::QuarantineVault& vault,
+Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source,
+                                   db::Database& store, quarantine::QuarantineVault& vault,
                                    Result<> (db::Database::*undo)(std::string_view id)) {
   const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
   TRY(refuse_system_file(found.file));
@@ -55,15 +55,15 @@ Result<db::QuarantineItem> take_in(const engine::Detection& found, std::string_v
 }
 
 /// Whether somebody who found the same file at the same time was faster.
-bool is_taken_already(const engine::Detection& found, db::Database& store) {
+bool is_taken_already(const types::Detection& found, db::Database& store) {
   return !files::facts(found.file, files::Links::Refuse).ok() &&
          store.holds_from(found.threat.path).value_or(false);
 }
 
 }  // namespace
 
-bool quarantine_threat(const engine::Detection& found, std::string_view source, db::Database& store,
-                       engine::QuarantineVault& vault) {
+bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
+                       quarantine::QuarantineVault& vault) {
   // Whoever found the file reports it, if that is due.
   const auto item = take_in(found, source, store, vault, &db::Database::forget_quarantine);
   if (item.ok() || is_taken_already(found, store)) return true;
@@ -72,7 +72,7 @@ bool quarantine_threat(const engine::Detection& found, std::string_view source, 
 }
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
-                                               db::Database& store, engine::QuarantineVault& vault) {
+                                               db::Database& store, quarantine::QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
   const db::QuarantineItem item = TRY(
       take_in(deciding.detection(), deciding.source(), store, vault, &db::Database::take_back_quarantine));

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "shell/app.h"
-#include "state.h"
+#include "state/app_state.h"
 
 /// Scans are started and steered here, whoever wants one: a page, the schedule, a company's console. There is
 /// one at a time. Nothing here waits for a scan.

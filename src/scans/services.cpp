@@ -1,8 +1,8 @@
 #include "scans/services.h"
 
-#include "api/threat.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
+#include "engine/cloud_lookup.h"
 #include "engine/yara.h"
 #include "quarantine/quarantine.h"
 
@@ -10,7 +10,7 @@ namespace scans {
 
 std::optional<Services> Services::from_app(const shell::App& app) {
   const auto store = app.find<db::Database>();
-  const auto vault = app.find<engine::QuarantineVault>();
+  const auto vault = app.find<quarantine::QuarantineVault>();
   const auto client = app.find<api::ApiClient>();
   Services all{.state = app.find<state::AppState>(),
                .store = store,
@@ -20,10 +20,10 @@ std::optional<Services> Services::from_app(const shell::App& app) {
                .classifier = app.find<engine::AiEngine>(),
                .cloud =
                    [client](const auto& digests, std::stop_token stop) {
-                     return api::lookup_blocking(*client, digests, std::move(stop));
+                     return engine::lookup_blocking(*client, digests, std::move(stop));
                    },
                .quarantine =
-                   [store, vault](const engine::Detection& found, std::string_view source) {
+                   [store, vault](const types::Detection& found, std::string_view source) {
                      return quarantine::quarantine_threat(found, source, *store, *vault);
                    }};
   const bool has_all = all.state && store && vault && all.cache && all.rules && all.classifier && client;

@@ -6,7 +6,7 @@
 #include "engine/scan_run.h"
 #include "shell/app.h"
 
-namespace engine {
+namespace quarantine {
 class QuarantineVault;
 }
 
@@ -16,7 +16,7 @@ namespace scans {
 struct Services {
   std::shared_ptr<state::AppState> state;
   std::shared_ptr<db::Database> store;
-  std::shared_ptr<engine::QuarantineVault> vault;
+  std::shared_ptr<quarantine::QuarantineVault> vault;
   std::shared_ptr<engine::FileHashCache> cache;
   std::shared_ptr<const engine::YaraEngine> rules;
   std::shared_ptr<const engine::AiEngine> classifier;

@@ -1,11 +1,11 @@
 #include "sign_in/browser_sign_in.h"
 
-#include "api/avatar.h"
-#include "api/end_session.h"
 #include "base/ids.h"
 #include "build_settings.h"
+#include "sign_in/avatar.h"
 #include "sign_in/callback_listener.h"
 #include "sign_in/cancelled.h"
+#include "sign_in/end_session.h"
 #include "sign_in/login_log.h"
 
 namespace sign_in {
@@ -37,7 +37,7 @@ Result<OAuthCallbackData> ask_browser(shell::App& app, std::stop_token cancel) {
 
 /// Nobody waits for this. At the program's end it may be left out.
 void end_in_background(shell::App& app, const std::shared_ptr<ApiClient>& client, const std::string& token) {
-  app.tasks().run([client, token] { api::end_session_quietly(*client, token); }).ignore();
+  app.tasks().run([client, token] { sign_in::end_session_quietly(*client, token); }).ignore();
 }
 
 }  // namespace
@@ -54,7 +54,7 @@ Result<UserProfile> sign_in(shell::App& app, const std::shared_ptr<ApiClient>& c
   const UserProfile profile{.user_id = back.user_id,
                             .name = back.name,
                             .email = back.email,
-                            .avatar = api::avatar_data_url(client->http(), back.avatar).value_or(""),
+                            .avatar = sign_in::avatar_data_url(client->http(), back.avatar).value_or(""),
                             .provider = back.provider};
   const auto before = found.ok() ? session.replace(*found, back.token, profile) : found.error();
   if (!before.ok()) {

@@ -1,8 +1,8 @@
 #include "sign_in/login_log.h"
 
 #include "api/plain.h"
+#include "api/this_computer.h"
 #include "base/logging.h"
-#include "fleet.h"
 
 namespace sign_in {
 
@@ -20,7 +20,7 @@ struct LoginLog {
 };
 
 std::string operating_system() {
-  const fleet::OperatingSystem system = fleet::os_name_and_version();
+  const api::OperatingSystem system = api::os_name_and_version();
   if (!system.name) return "macos (x86_64)";
   return system.version ? *system.name + " " + *system.version : *system.name;
 }
@@ -30,7 +30,7 @@ std::string operating_system() {
 void send_login_log(const api::ApiClient& client) {
   const std::optional<std::string> token = client.get_token();
   if (!token) return;
-  const LoginLog log{.device_name = fleet::hostname(), .os_info = operating_system()};
+  const LoginLog log{.device_name = api::hostname(), .os_info = operating_system()};
   const api::http::Outcome outcome =
       client.send(client.post("/api/v1/auth/login-log", log).with_bearer(token));
   const auto* answer = std::get_if<api::http::Answer>(&outcome);

@@ -1,8 +1,8 @@
 #include "sign_in/session.h"
 
-#include "api/avatar.h"
-#include "api/end_session.h"
+#include "sign_in/avatar.h"
 #include "sign_in/cancelled.h"
+#include "sign_in/end_session.h"
 
 namespace sign_in {
 
@@ -55,7 +55,7 @@ std::optional<UserProfile> Session::profile() {
   }
   if (profile.avatar.starts_with("data:image/")) return profile;
   const std::string address = std::exchange(profile.avatar, "");
-  if (const auto picture = api::avatar_data_url(client_->http(), address)) {
+  if (const auto picture = sign_in::avatar_data_url(client_->http(), address)) {
     profile.avatar = *picture;
     store_->change_settings({{kAvatar, *picture}}, {kAvatar, address}).ignore();
   }
@@ -99,7 +99,7 @@ Result<> Session::end() {
     token = client_->get_token();
     client_->clear_token();
   }
-  if (token) api::end_session_quietly(*client_, *token);
+  if (token) sign_in::end_session_quietly(*client_, *token);
   return {};
 }
 

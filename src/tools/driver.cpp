@@ -6,11 +6,11 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include "app/run.h"
+#include "app/startup.h"
 #include "base/clock.h"
-#include "lib/run.h"
 #include "platform/arguments.h"
 #include "shell/windowless/windowless_desktop.h"
-#include "startup.h"
 #include "tools/scan_folder.h"
 
 namespace {
@@ -91,6 +91,6 @@ void add_wait(shell::Commands& commands) {
 int main() {
   const auto& arguments = platform::arguments();
   if (arguments.size() == 3 && arguments[1] == "--scan") return tools::scan_folder(arguments[2]);
-  return lib::run(
+  return app::run(
       {.make_desktop = [] { return std::make_unique<DriverDesktop>(); }, .add_commands = add_wait});
 }

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "app/context.h"
 #include "base/text.h"
 #include "engine/ai.h"
 #include "engine/scan_workers.h"
 #include "engine/yara.h"
-#include "lib/context.h"
 #include "platform/folders.h"
 
 namespace tools {
@@ -31,7 +31,7 @@ std::string on_one_line(const std::filesystem::path& path) {
 }  // namespace
 
 int scan_folder(const std::filesystem::path& folder) {
-  const auto data = platform::data_folder(lib::build_context({}).identifier);
+  const auto data = platform::data_folder(app::build_context({}).identifier);
   if (!std::filesystem::exists(folder) || !data.ok()) {
     fmt::print(stderr, "{} can't be scanned\n", folder.native());
     return 1;

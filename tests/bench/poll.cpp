@@ -3,14 +3,14 @@
 #include <fmt/format.h>
 #include <future>
 
+#include "app/run.h"
+#include "app/startup.h"
 #include "base/clock.h"
 #include "db/database.h"
 #include "engine/cache.h"
-#include "lib/run.h"
 #include "scan_tree.h"
 #include "scans/scans.h"
 #include "shell/windowless/windowless_desktop.h"
-#include "startup.h"
 
 namespace {
 
@@ -76,5 +76,5 @@ int main(int count, char** arguments) {
   if (count != 2) return 1;
   const std::string tree = arguments[1];
   ScanTree::make(tree);
-  return lib::run({.make_desktop = [&] { return std::make_unique<Bench>(tree); }});
+  return app::run({.make_desktop = [&] { return std::make_unique<Bench>(tree); }});
 }

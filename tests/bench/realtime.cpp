@@ -13,9 +13,9 @@
 #include "eicar.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
-#include "engine/vault.h"
 #include "engine/yara.h"
-#include "monitors/file_watcher.h"
+#include "protection/monitors/file_watcher.h"
+#include "quarantine/vault.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ class Witness : public engine::plugin::DetectionEngine {
  public:
   std::string display_name() const override { return "Witness"; }
   std::optional<engine::plugin::EngineFinding> inspect(const std::filesystem::path& file,
-                                                       const engine::FileHashes&) const override {
+                                                       const hasher::FileHashes&) const override {
     seen_.lock_anyway()->insert(file.native());
     return std::nullopt;
   }
@@ -43,7 +43,7 @@ class Witness : public engine::plugin::DetectionEngine {
 struct Protection {
   explicit Protection(const std::filesystem::path& data)
       : store(db::Database::open(data).value()),
-        vault(std::make_shared<engine::QuarantineVault>(data)),
+        vault(std::make_shared<quarantine::QuarantineVault>(data)),
         services{std::make_shared<state::AppState>(),
                  store,
                  vault,
@@ -51,18 +51,18 @@ struct Protection {
                  std::make_shared<engine::YaraEngine>(data / "yara_rules"),
                  std::make_shared<engine::AiEngine>(data / "models"),
                  [this](const auto&, const std::stop_token& stop) { return ask_cloud(stop); },
-                 [this](const engine::Detection& found, std::string_view) { return quarantine(found); }},
+                 [this](const types::Detection& found, std::string_view) { return quarantine(found); }},
         watcher(tasks, platform::FileEvents::make(tasks, {data})) {}
   ~Protection() {
     watcher.stop();
     tasks.stop();
   }
 
-  Result<api::CloudDetections> ask_cloud(const std::stop_token& stop) const {
+  Result<engine::CloudDetections> ask_cloud(const std::stop_token& stop) const {
     while (cloud_is_silent && !stop.stop_requested()) std::this_thread::sleep_for(1ms);
-    return api::CloudDetections();
+    return engine::CloudDetections();
   }
-  bool quarantine(const engine::Detection& found) const {
+  bool quarantine(const types::Detection& found) const {
     const bool is_done = vault->quarantine_file(found.file, found.threat.id).ok() &&
                          store->insert_threat(found.threat, "realtime", "quarantined").ok();
     ++quarantined;
@@ -72,7 +72,7 @@ struct Protection {
   std::atomic<bool> cloud_is_silent = false;
   mutable std::atomic<int> quarantined = 0;
   std::shared_ptr<db::Database> store;
-  std::shared_ptr<engine::QuarantineVault> vault;
+  std::shared_ptr<quarantine::QuarantineVault> vault;
   monitors::WatcherServices services;
   Tasks tasks;
   monitors::FileWatcher watcher;

@@ -22,7 +22,7 @@
 
 namespace {
 
-using engine::hasher::Digester;
+using hasher::Digester;
 
 struct Measured {
   double seconds = 0;
@@ -68,7 +68,7 @@ double scan(const std::filesystem::path& tree, const std::filesystem::path& data
       *cache,
       rules,
       classifier,
-      [](const auto&, const auto&) -> Result<api::CloudDetections> { return api::CloudDetections(); },
+      [](const auto&, const auto&) -> Result<engine::CloudDetections> { return engine::CloudDetections(); },
       [](const auto&, auto) { return false; }};
   return seconds_of([&] { engine::run_scan({"custom", {{tree.native()}}}, services, {}); });
 }

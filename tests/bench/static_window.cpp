@@ -2,8 +2,8 @@
 // it.
 #include <brotli/encode.h>
 
-#include "lib/context.h"
-#include "page_visibility.h"
+#include "app/context.h"
+#include "app/page_visibility.h"
 #include "shell/gtk/gtk_desktop.h"
 
 namespace {
@@ -34,7 +34,7 @@ void show_when_loaded(shell::App& app, shell::PageLoad load) {
 
 int main() {
   const std::string page = packed(kPage);
-  shell::App app(lib::build_context({{"/index.html", page}}), {},
+  shell::App app(app::build_context({{"/index.html", page}}), {},
                  {.page_load = show_when_loaded,
                   .set_up = [](shell::App&) -> Result<> { return {}; },
                   .window_event = [](shell::App&, shell::WindowEvent) {}},

@@ -1,6 +1,6 @@
 // Measures how long a file takes into quarantine, against copying it through the same cipher and flushing the
 // copy: vault FOLDER
-#include "engine/vault.h"
+#include "quarantine/vault.h"
 
 #include <algorithm>
 #include <chrono>
@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/cipher.h"
-#include "engine/hasher.h"
+#include "base/hasher.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ constexpr double kMemoryAim = 64;  // MiB
 
 std::string write_file(const std::filesystem::path& path) {
   const OpenFile file = files::create_new(path).value();
-  engine::hasher::Sha256 digest;
+  hasher::Sha256 digest;
   std::string piece(kPiece, 'x');
   for (int i = 0; i < kPieces; ++i) {
     piece[i] = 'y';
@@ -59,7 +59,7 @@ int main(int, char** arguments) {
   const std::filesystem::path folder = arguments[1];
   const std::filesystem::path original = folder / "original", file = folder / "file", copy = folder / "copy";
   const std::string sha256 = write_file(original);
-  engine::QuarantineVault vault(folder / "data");
+  quarantine::QuarantineVault vault(folder / "data");
   std::vector<double> ours, yardstick;
   for (int run = 0; run < kRuns; ++run) {
     yardstick.push_back(milliseconds([&] { copy_through_cipher(original, copy); }));

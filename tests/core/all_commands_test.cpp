@@ -1,4 +1,4 @@
-#include "commands/all_commands.h"
+#include "app/all_commands.h"
 
 #include <gtest/gtest.h>
 #include <iostream>
@@ -6,15 +6,15 @@
 namespace {
 
 TEST(AllCommands, EveryNameIsKnownAndNoBuiltOneIsMissingFromThem) {
-  const shell::Commands all = commands::all_commands();
-  const shell::Commands built = commands::built_commands();
+  const shell::Commands all = app::all_commands();
+  const shell::Commands built = app::built_commands();
   std::size_t count = 0;
-  for (const std::string_view name : commands::command_names()) {
+  for (const std::string_view name : app::command_names()) {
     EXPECT_NE(all.find(std::string(name)), nullptr) << name;
     if (built.find(std::string(name)) != nullptr) ++count;
   }
   EXPECT_EQ(count, built.size()) << "a built command has a name that no page knows";
-  std::cout << count << " of " << commands::command_names().size() << " commands are built\n";
+  std::cout << count << " of " << app::command_names().size() << " commands are built\n";
 }
 
 }  // namespace

@@ -145,7 +145,7 @@ TEST_F(Archive, ReadsOldNames) {
 TEST_F(Archive, KeepsDigestsOfWhatAQuickScanWants) {
   const std::string program = "MZ program";
   const Inside inside = look(zip_fixture({{"readme.txt", "#!"}, {"setup.exe", program}}));
-  EXPECT_THAT(inside.hashes, ElementsAre(engine::hasher::hash_bytes(program)));
+  EXPECT_THAT(inside.hashes, ElementsAre(hasher::hash_bytes(program)));
 }
 
 TEST_F(Archive, CountsEntriesOfBothLevels) {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/base64.h"
-#include "engine/hasher.h"
+#include "base/hasher.h"
 #include "private_folder.h"
 
 namespace {
@@ -51,11 +51,11 @@ TEST(Cipher, PiecesGiveTheSameAsTheWhole) {
 }
 
 TEST(Hasher, DigestsOfKnownContent) {
-  const engine::FileHashes abc = engine::hasher::hash_bytes("abc");
+  const hasher::FileHashes abc = hasher::hash_bytes("abc");
   EXPECT_EQ(abc.sha256, "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
   EXPECT_EQ(abc.md5, "900150983cd24fb0d6963f7d28e17f72");
-  EXPECT_EQ(engine::hasher::sha256_bytes("abc"), abc.sha256);
-  EXPECT_EQ(engine::hasher::hex_lower("\x00\x0f\xa0\xff"s), "000fa0ff");
+  EXPECT_EQ(hasher::sha256_bytes("abc"), abc.sha256);
+  EXPECT_EQ(hasher::hex_lower("\x00\x0f\xa0\xff"s), "000fa0ff");
 }
 
 TEST(Hasher, AFileGivesTheDigestsOfItsContent) {
@@ -63,9 +63,9 @@ TEST(Hasher, AFileGivesTheDigestsOfItsContent) {
   const std::string content(65537, 'x');
   ASSERT_TRUE(files::replace(folder.path() / "file", content).ok());
   const auto hash = [&](uint64_t limit) {
-    return engine::hasher::hash_file(*files::open_regular(folder.path() / "file"), limit);
+    return hasher::hash_file(*files::open_regular(folder.path() / "file"), limit);
   };
-  EXPECT_EQ(*hash(65537), engine::hasher::hash_bytes(content));
+  EXPECT_EQ(*hash(65537), hasher::hash_bytes(content));
   EXPECT_EQ(hash(65536).error().system_error, EFBIG);
 }
 

@@ -6,7 +6,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using engine::FileHashes;
+using hasher::FileHashes;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -19,7 +19,9 @@ struct HandClock : Clock {
 class Cloud : public testing::Test {
  protected:
   /// The digests of a made-up file.
-  static FileHashes hashes(const std::string& name) { return {"sha256 of " + name, "md5 of " + name}; }
+  static hasher::FileHashes hashes(const std::string& name) {
+    return {"sha256 of " + name, "md5 of " + name};
+  }
   void add(const std::string& path, const std::vector<std::string>& entries = {}, bool fully = true) {
     engine::ScannedFile file{path, {.hashes = hashes(path), .fully_examined = fully}};
     for (const std::string& entry : entries) file.result.archive_entries.push_back(hashes(entry));
@@ -27,16 +29,16 @@ class Cloud : public testing::Test {
   }
   auto drain() { return questions_.drain_cloud_lookups({}); }
 
-  std::vector<api::ThreatLookupResult> known_;
+  std::vector<engine::ThreatLookupResult> known_;
   bool answers_ = true;
   int asked_ = 0;
   HandClock clock_;
   engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
   engine::CloudQuestions questions_{
-      [this](const auto&, const std::stop_token&) -> Result<api::CloudDetections> {
+      [this](const auto&, const std::stop_token&) -> Result<engine::CloudDetections> {
         ++asked_;
         if (!answers_) return error::config("Network error: none");
-        return api::CloudDetections(known_);
+        return engine::CloudDetections(known_);
       },
       rechecks_, clock_};
 };

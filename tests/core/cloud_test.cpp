@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "api/avatar.h"
-#include "api/end_session.h"
 #include "api/plain.h"
-#include "api/threat.h"
 #include "base/logging.h"
+#include "engine/cloud_lookup.h"
+#include "sign_in/avatar.h"
+#include "sign_in/end_session.h"
 #include "small_server.h"
 
 namespace {
@@ -50,7 +50,7 @@ struct Hashes {
 TEST(CloudLookup, AsksFor500DigestsAtATimeAndFindsThreatsInEitherCase) {
   SmallServer server([](const std::string& request) {
     const auto asked = record::read<Hashes>(body_of(request))->hashes;
-    std::vector<api::ThreatLookupResult> results;
+    std::vector<engine::ThreatLookupResult> results;
     for (const std::string& hash : asked) {
       results.push_back({.hash = hash == "a0" ? "A0" : hash, .known = hash == "a0" || hash == "A1000"});
     }
@@ -58,7 +58,7 @@ TEST(CloudLookup, AsksFor500DigestsAtATimeAndFindsThreatsInEitherCase) {
   });
   std::vector<std::string> hashes;
   for (int i = 0; i < 1001; ++i) hashes.push_back((i == 1000 ? "A" : "a") + std::to_string(i));
-  const auto found = api::lookup_blocking(*client_of(server), hashes);
+  const auto found = engine::lookup_blocking(*client_of(server), hashes);
 
   std::vector<std::string> asked;
   std::vector<std::size_t> sizes;
@@ -82,12 +82,12 @@ TEST(CloudLookup, TheFirstFailureEndsItAndItsTokenStaysOutOfTheLog) {
   const auto client = client_of(server);
   client->set_token("tok3n");
   Log log;
-  const auto failed = api::lookup_blocking(*client, std::vector<std::string>(1500, "a"));
+  const auto failed = engine::lookup_blocking(*client, std::vector<std::string>(1500, "a"));
   EXPECT_THAT(failed.error().message,
               StartsWith("Hash lookup failed (503 Service Unavailable): POST /api/v1/"));
   EXPECT_EQ(server.requests().size(), 2u);
   EXPECT_THAT(server.requests(), Each(HasSubstr("Authorization: Bearer tok3n\r\n")));
-  api::end_session_quietly(*client, "tok3n");
+  sign_in::end_session_quietly(*client, "tok3n");
   EXPECT_THAT(log.lines(),
               Contains("WARN Could not end the sign-in on the server: Sign-out refused (503 Service "
                        "Unavailable)"));
@@ -111,7 +111,7 @@ TEST(CloudFailures, AreToldInOnePlainSentence) {
        }) {
     SmallServer server([&](const std::string&) { return each.answer; });
     Log log;
-    const std::string told = api::threat_database(*client_of(server)).error().message;
+    const std::string told = engine::threat_database(*client_of(server)).error().message;
     EXPECT_THAT(told, ContainsRegex("^" + each.told + "$"));
     EXPECT_THAT(log.lines(), ElementsAre(ContainsRegex("^" + each.logged + "$")));
     // The code that a person reads leads to the line in the log.
@@ -122,7 +122,7 @@ TEST(CloudFailures, AreToldInOnePlainSentence) {
 
 TEST(Avatar, IsAPictureThatThePagesShow) {
   const auto data_url = [](int status, std::string type, Result<std::string> body) {
-    return api::as_data_url({status, {{"content-type", std::move(type)}}, std::move(body)});
+    return sign_in::as_data_url({status, {{"content-type", std::move(type)}}, std::move(body)});
   };
   EXPECT_EQ(data_url(200, " Image/PNG ; charset=x", "abc"s), "data:image/png;base64,YWJj");
   EXPECT_EQ(data_url(200, "image/svg+xml", "abc"s), std::nullopt);
@@ -132,7 +132,7 @@ TEST(Avatar, IsAPictureThatThePagesShow) {
   EXPECT_EQ(data_url(404, "image/png", "abc"s), std::nullopt);
 
   SmallServer server([](const std::string&) { return SmallServer::ok("abc"); });
-  EXPECT_EQ(api::avatar_data_url(client_of(server)->http(), server.url()), std::nullopt);
+  EXPECT_EQ(sign_in::avatar_data_url(client_of(server)->http(), server.url()), std::nullopt);
   EXPECT_TRUE(server.requests().empty()) << "a picture comes through https alone";
 }
 

@@ -1,15 +1,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "commands/all_commands.h"
+#include "app/all_commands.h"
 #include "db/database.h"
-#include "engine/vault.h"
 #include "private_folder.h"
 #include "protection_service/link.h"
+#include "quarantine/vault.h"
 #include "scripted_service.h"
 #include "shell/app.h"
 #include "shell/windowless/windowless_desktop.h"
-#include "state.h"
+#include "state/app_state.h"
 
 namespace {
 
@@ -48,12 +48,12 @@ class DelegatedCommands : public testing::Test {
   }
 
   PrivateFolder folder_;
-  const shell::Commands commands_ = commands::built_commands();
+  const shell::Commands commands_ = app::built_commands();
   shell::App app_{{}, {}, {}, std::make_unique<shell::WindowlessDesktop>()};
   const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
   const std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  const std::shared_ptr<engine::QuarantineVault> vault_ =
-      std::make_shared<engine::QuarantineVault>(folder_.path());
+  const std::shared_ptr<quarantine::QuarantineVault> vault_ =
+      std::make_shared<quarantine::QuarantineVault>(folder_.path());
   ScriptedService* service_ = nullptr;
 };
 

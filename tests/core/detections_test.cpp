@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "commands/threat_log.h"
+#include "findings/threat_log.h"
 #include "private_store.h"
 #include "scripted_service.h"
 
@@ -49,7 +49,7 @@ TEST_F(Detections, JoinTheServicesWithOurOwnAndHandOverReviews) {
       Reply(Done{}),
   });
   EXPECT_EQ(
-      record::write(commands::get_detection_history(*store_, link, 600).value()),
+      record::write(findings::get_detection_history(*store_, link, 600).value()),
       R"([{"id":"alert","name":"n","path":"/p","severity":"s","threat_type":"ransomware","detected_at":"2025-01-03","action":"alerted","source":null,"review":"alert","in_console":true},)"
       R"({"id":"own","name":"x","path":"/none/own","severity":"high","threat_type":"ransomware","detected_at":"2025-01-02T00:00:00+00:00","action":"reported","source":"usb","still_there":false,"reviewed":true},)"
       R"({"id":"both","name":"n","path":"/p","severity":"s","threat_type":"t","detected_at":"2025-01-01","action":"quarantined","source":null,"reviewed":true}])");
@@ -61,21 +61,21 @@ TEST_F(Detections, JoinTheServicesWithOurOwnAndHandOverReviews) {
 TEST_F(Detections, AServiceThatFailsIsNotReplacedByAnOlderList) {
   insert("own", "2025-01-02T00:00:00+00:00", "reported");
   ServiceLink& link = delegating({Reply(Refused{"Not now."}), data(R"([{"id":"1"}])")});
-  EXPECT_EQ(commands::get_findings(*store_, link, {}).error().message, "Not now.");
+  EXPECT_EQ(findings::get_findings(*store_, link, {}).error().message, "Not now.");
   EXPECT_EQ(service_->asked, R"({"op":"findings","limit":20})");
-  EXPECT_FALSE(commands::get_findings(*store_, link, {}).ok()) << "a finding without its state";
+  EXPECT_FALSE(findings::get_findings(*store_, link, {}).ok()) << "a finding without its state";
 }
 
 TEST_F(Detections, OfThisComputerAreListedWithoutAService) {
   insert("1", "2025-01-02T00:00:00+00:00", "allowed");
   insert("2", "2025-01-01T00:00:00+00:00", "reported");
   ServiceLink link(std::make_unique<NoService>(), true);
-  const auto findings = commands::get_findings(*store_, link, 1).value();
+  const auto findings = findings::get_findings(*store_, link, 1).value();
   EXPECT_TRUE(
       record::write(findings).ends_with(R"("action":"allowed","source":"usb","state":"marked_safe"}])"));
-  EXPECT_EQ(commands::get_threat_log(*store_, link, {}).value().at(1).verdict, "suspicious");
-  EXPECT_EQ(commands::detection_row(*store_, link, "2")->path, "/none/2");
-  EXPECT_EQ(commands::detection_row(*store_, link, "3").error().message,
+  EXPECT_EQ(findings::get_threat_log(*store_, link, {}).value().at(1).verdict, "suspicious");
+  EXPECT_EQ(findings::detection_row(*store_, link, "2")->path, "/none/2");
+  EXPECT_EQ(findings::detection_row(*store_, link, "3").error().message,
             "That detection is not in the history.");
 }
 

@@ -1,4 +1,4 @@
-#include "monitors/device_arrivals.h"
+#include "protection/monitors/device_arrivals.h"
 
 #include <gtest/gtest.h>
 

@@ -24,11 +24,11 @@ class Cache : public testing::Test {
   /// Long enough for the disk's clock to have moved on.
   static void settle() { std::this_thread::sleep_for(30ms); }
 
-  std::optional<engine::FileHashes> cached(const std::filesystem::path& path) {
+  std::optional<hasher::FileHashes> cached(const std::filesystem::path& path) {
     return cache_->get_cached_hashes(path, files::facts(path).value());
   }
   void remember(const std::filesystem::path& path) {
-    cache_->update(path, files::facts(path).value(), engine::hasher::hash_bytes("content"));
+    cache_->update(path, files::facts(path).value(), hasher::hash_bytes("content"));
   }
 
   PrivateFolder folder_;
@@ -42,7 +42,7 @@ TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
   remember(path);
   cache_->save(*store_);
   cache_ = FileHashCache::open(*store_).value();
-  EXPECT_EQ(cached(path), engine::hasher::hash_bytes("content"));
+  EXPECT_EQ(cached(path), hasher::hash_bytes("content"));
 
   // Another content of the same size, and the time of the old one.
   struct stat before {};
@@ -66,7 +66,7 @@ TEST_F(Cache, NeverKeepsTheOldDigestOfAFileThatChangedMeanwhile) {
     });
     engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
     writer.join();
-    const auto now = engine::hasher::hash_file(files::open_regular(path).value(), kSize).value();
+    const auto now = hasher::hash_file(files::open_regular(path).value(), kSize).value();
     EXPECT_EQ(cached(path).value_or(now), now);
   }
 }
@@ -81,7 +81,7 @@ TEST_F(Cache, DoesNotMixUpPathsThatAreNoText) {
 TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {
   std::filesystem::create_symlink("nowhere", folder_.path() / "link");
   std::vector<std::pair<std::string, db::CacheEntry>> rows;
-  const auto hashes = engine::hasher::hash_bytes("");
+  const auto hashes = hasher::hash_bytes("");
   for (const auto& path :
        {write("oldest", ""), folder_.path() / "gone", folder_.path() / "link", write("newest", "")}) {
     rows.push_back({path.native(), {hashes.sha256, hashes.md5, 1, 0, 1}});

@@ -1,4 +1,4 @@
-#include "monitors/file_watcher.h"
+#include "protection/monitors/file_watcher.h"
 
 #include <fstream>
 #include <gmock/gmock.h>
@@ -10,9 +10,9 @@
 #include "eicar.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
-#include "engine/vault.h"
 #include "engine/yara.h"
 #include "private_folder.h"
+#include "quarantine/vault.h"
 
 namespace {
 
@@ -61,13 +61,13 @@ class FileWatcherTest : public testing::Test {
   const std::filesystem::path downloads_ = folder_.path() / "Downloads";
   const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
   const std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  const std::shared_ptr<engine::QuarantineVault> vault_ =
-      std::make_shared<engine::QuarantineVault>(folder_.path());
+  const std::shared_ptr<quarantine::QuarantineVault> vault_ =
+      std::make_shared<quarantine::QuarantineVault>(folder_.path());
   std::atomic<bool> vault_is_full_ = false;
   std::atomic<int> attempts_ = 0;
   /// What the cloud service does with a question.
   Locked<engine::CloudLookup> cloud_{
-      [](const auto&, const auto&) -> Result<api::CloudDetections> { return api::CloudDetections(); }};
+      [](const auto&, const auto&) -> Result<engine::CloudDetections> { return engine::CloudDetections(); }};
   const monitors::WatcherServices services_{
       state_,
       store_,
@@ -79,7 +79,7 @@ class FileWatcherTest : public testing::Test {
         const engine::CloudLookup lookup = *cloud_.lock_anyway();
         return lookup(digests, stop);
       },
-      [this](const engine::Detection& found, std::string_view source) {
+      [this](const types::Detection& found, std::string_view source) {
         ++attempts_;
         return !vault_is_full_ && vault_->quarantine_file(found.file, found.threat.id).ok() &&
                store_->insert_threat(found.threat, std::string(source), "quarantined").ok();
@@ -100,7 +100,7 @@ TEST_F(FileWatcherTest, QuarantinesWhatArrivesInAFolderMadeAMomentBefore) {
 
 TEST_F(FileWatcherTest, ASilentCloudHoldsUpNothing) {
   std::atomic<bool> is_asked = false;
-  *cloud_.lock_anyway() = [&](const auto&, std::stop_token stop) -> Result<api::CloudDetections> {
+  *cloud_.lock_anyway() = [&](const auto&, std::stop_token stop) -> Result<engine::CloudDetections> {
     is_asked = true;
     while (!stop.stop_requested()) std::this_thread::sleep_for(1ms);
     return error::config("no answer");
@@ -111,8 +111,8 @@ TEST_F(FileWatcherTest, ASilentCloudHoldsUpNothing) {
 }
 
 TEST_F(FileWatcherTest, WhatTheCloudKnowsIsQuarantinedToo) {
-  *cloud_.lock_anyway() = [](const auto& digests, const auto&) -> Result<api::CloudDetections> {
-    return api::CloudDetections({{digests[0], true, "Bad", "high"}});
+  *cloud_.lock_anyway() = [](const auto& digests, const auto&) -> Result<engine::CloudDetections> {
+    return engine::CloudDetections({{digests[0], true, "Bad", "high"}});
   };
   EXPECT_TRUE(vanishes(write("clean.sh", "echo hello")));
   ASSERT_TRUE(soon([&] { return !log().empty(); }));

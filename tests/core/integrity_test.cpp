@@ -1,4 +1,4 @@
-#include "integrity.h"
+#include "protection/integrity.h"
 
 #include <gmock/gmock.h>
 

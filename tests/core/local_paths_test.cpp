@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "engine/recycle.h"
-#include "engine/reveal.h"
 #include "private_folder.h"
+#include "shell/recycle.h"
+#include "shell/reveal.h"
 
 namespace {
 
-using engine::recycle::Protected;
-namespace reveal = engine::reveal;
+using recycle::Protected;
+namespace reveal = reveal;
 
 TEST(LocalPaths, AreWholePathsOnADrive) {
   for (const char* local : {"C:\\Users\\a.txt", "z:/x", "C:\\", "C:\\a\\..\\b"}) {

@@ -1,10 +1,10 @@
-#include "local_secret.h"
+#include "local_secret/local_secret.h"
 
 #include <gtest/gtest.h>
 #include <thread>
 
 #include "base/base64.h"
-#include "engine/hasher.h"
+#include "base/hasher.h"
 #include "private_keychain.h"
 
 namespace {
@@ -111,7 +111,7 @@ TEST(LocalSecret, ThreadsAtOnceGetOneKey) {
 TEST(LocalSecret, HmacMatchesThePublishedVectors) {
   const auto hmac = [](std::string_view key, std::string_view message) {
     const auto code = hmac_sha256(key, message);
-    return engine::hasher::hex_lower({reinterpret_cast<const char*>(code.data()), code.size()});
+    return hasher::hex_lower({reinterpret_cast<const char*>(code.data()), code.size()});
   };
   EXPECT_EQ(hmac(std::string(20, '\x0b'), "Hi There"),
             "b0344c61d8db38535ca8afceaf0bf12b881dc200c9833da726e9376c2e32cff7");

@@ -1,4 +1,4 @@
-#include "lib/log_file.h"
+#include "app/log_file.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -12,7 +12,7 @@ TEST(LogFile, BeginsAnewWhenItIsFull) {
   const PrivateFolder folder;
   const auto file = folder.path() / "quelvane.log";
   files::replace(file, std::string(999'990, 'x')).value();
-  const auto log = lib::LogFile::open(folder.path()).value();
+  const auto log = app::LogFile::open(folder.path()).value();
   log->write({logging::Level::Warn, "app_lib::quit", "first"});
   log->write({logging::Level::Error, "app_lib", "sec\nond"});
   EXPECT_THAT(files::read(file, 1000).value(),
@@ -22,7 +22,7 @@ TEST(LogFile, BeginsAnewWhenItIsFull) {
 
 TEST(Logging, TargetsAreModulePaths) {
   EXPECT_EQ(logging::target_of("/src/api/plain.cpp"), "app_lib::api::plain");
-  EXPECT_EQ(logging::target_of("/src/lib/set_up.cpp"), "app_lib");
+  EXPECT_EQ(logging::target_of("/src/app/set_up.cpp"), "app_lib");
   EXPECT_EQ(logging::target_of("/src/platform/linux/folders.cpp"), "app_lib::platform::folders");
 }
 

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/scan_file.h"
-#include "monitors/alerts.h"
-#include "monitors/file_findings.h"
 #include "private_store.h"
+#include "protection/monitors/alerts.h"
+#include "protection/monitors/file_findings.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ TEST_F(MonitorAlerts, WhatTheStoreRefusesIsRaisedAgain) {
 TEST_F(MonitorAlerts, AReportThatWaitedIsNoNewsOnceItsFileIsInQuarantine) {
   const auto store = open();
   monitors::Alerts alerts(store);
-  const engine::Detection found = {
+  const types::Detection found = {
       engine::new_threat("/a", "Evil", "high", "Malware", types::Verdict::Malicious), "", "/a"};
   const auto settle = [&](bool can_be_moved) {
     monitors::settle_finding(

@@ -1,4 +1,4 @@
-#include "monitors/monitor_thread.h"
+#include "protection/monitors/monitor_thread.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "notify.h"
+#include "shell/notify.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "monitors/path_queue.h"
+#include "protection/monitors/path_queue.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
 
-#include "monitors/quarantine_retries.h"
+#include "protection/monitors/quarantine_retries.h"
 
 namespace {
 

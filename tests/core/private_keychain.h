@@ -4,7 +4,7 @@
 #include <map>
 
 #include "base/locked.h"
-#include "local_secret.h"
+#include "local_secret/local_secret.h"
 
 /// A keychain in memory, which a test can fill, lock and watch.
 class PrivateKeychain : public platform::Keychain {

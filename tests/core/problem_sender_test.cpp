@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "error_report.h"
+#include "base/version.h"
+#include "error_report/error_report.h"
 #include "error_report/sender.h"
 #include "small_server.h"
-#include "version.h"
 
 namespace {
 

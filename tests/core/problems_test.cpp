@@ -1,5 +1,3 @@
-#include "commands/problems.h"
-
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,11 +5,12 @@
 #include "base/files.h"
 #include "base/tasks.h"
 #include "base/text.h"
+#include "base/version.h"
 #include "error_report/reporter.h"
+#include "error_report/window_problems.h"
 #include "private_folder.h"
 #include "shell/app.h"
 #include "shell/windowless/windowless_desktop.h"
-#include "version.h"
 
 namespace {
 
@@ -253,7 +252,7 @@ TEST_F(ProblemCapture, APanicTellsItsThreadAndStack) {
 
 TEST_F(ProblemCapture, TheWindowSendsItsOwnKindsOnly) {
   const auto sent = [](const std::string& json) {
-    const auto problem = commands::from_window(record::read<commands::WindowProblem>(json).value());
+    const auto problem = error_report::from_window(record::read<error_report::WindowProblem>(json).value());
     if (!problem) return std::string();
     return record::write(problem->context) + *record::to_json(problem->level).as<std::string>() +
            std::to_string(problem->count) + problem->message;
@@ -268,7 +267,7 @@ TEST_F(ProblemCapture, TheWindowSendsItsOwnKindsOnly) {
 
 TEST_F(ProblemCapture, TheWindowSendsTwentyInOneCall) {
   shell::Commands commands;
-  commands::add_problem_commands(commands);
+  error_report::add_problem_commands(commands);
   const shell::Command report = *commands.find("report_problems");
   shell::App app({}, std::move(commands), {}, std::make_unique<shell::WindowlessDesktop>());
 

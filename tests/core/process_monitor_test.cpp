@@ -1,4 +1,4 @@
-#include "monitors/process_monitor.h"
+#include "protection/monitors/process_monitor.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -2,11 +2,11 @@
 
 #include "engine/ai.h"
 #include "engine/cache.h"
-#include "engine/vault.h"
 #include "engine/yara.h"
 #include "private_store.h"
 #include "protection/coverage.h"
 #include "protection/status.h"
+#include "quarantine/vault.h"
 #include "scripted_service.h"
 
 namespace {
@@ -112,12 +112,12 @@ class ProtectionTest : public PrivateStore {
       .link = std::make_shared<ServiceLink>(std::make_unique<protection_service::NoService>(), true),
       .services = {.state = state_,
                    .store = store_,
-                   .vault = std::make_shared<engine::QuarantineVault>(folder_.path()),
+                   .vault = std::make_shared<quarantine::QuarantineVault>(folder_.path()),
                    .cache = engine::FileHashCache::open(*store_).value(),
                    .rules = std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
                    .classifier = std::make_shared<engine::AiEngine>(folder_.path() / "models"),
-                   .cloud = [](const auto&, const auto&) -> Result<api::CloudDetections> {
-                     return api::CloudDetections();
+                   .cloud = [](const auto&, const auto&) -> Result<engine::CloudDetections> {
+                     return engine::CloudDetections();
                    },
                    .quarantine = [](const auto&, auto) { return false; }}};
   ScriptedService* service_ = nullptr;

@@ -3,11 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "engine/hasher.h"
+#include "base/hasher.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
+#include "findings/reported_threats.h"
 #include "private_folder.h"
-#include "scans/reported_threats.h"
 
 namespace {
 
@@ -23,16 +23,16 @@ std::string failure(const auto& result) { return result.ok() ? "it succeeded" : 
 
 class Quarantine : public testing::Test {
  protected:
-  engine::Detection find(const fs::path& name, std::string_view content, bool malicious = false) {
+  types::Detection find(const fs::path& name, std::string_view content, bool malicious = false) {
     const fs::path file = people_ / name;
     fs::create_directories(file.parent_path());
     files::replace(file, content).value();
     const auto verdict = malicious ? types::Verdict::Malicious : types::Verdict::Suspicious;
-    return {engine::new_threat(file, "Test", "high", "Malware", verdict),
-            engine::hasher::sha256_bytes(content), file};
+    return {engine::new_threat(file, "Test", "high", "Malware", verdict), hasher::sha256_bytes(content),
+            file};
   }
   /// As a scan leaves it to the person.
-  std::string report(const engine::Detection& found) {
+  std::string report(const types::Detection& found) {
     store_->insert_threat(found.threat, "scan:quick", "reported").value();
     const auto scan = state_.scan.lock_anyway();
     scan->scan_type = "quick";
@@ -58,11 +58,11 @@ class Quarantine : public testing::Test {
   const fs::path data_ = folder_.path() / "data";
   state::AppState state_;
   std::shared_ptr<db::Database> store_ = db::Database::open(data_).value();
-  engine::QuarantineVault vault_{data_};
+  quarantine::QuarantineVault vault_{data_};
 };
 
 TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
-  const engine::Detection found = find("a/b\xff.com", "bad");
+  const types::Detection found = find("a/b\xff.com", "bad");
   fs::permissions(found.file, fs::perms(0741));
   const files::Facts before = *files::facts(found.file);
   const std::string id = report(found);
@@ -90,15 +90,15 @@ TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
 }
 
 TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
-  const engine::Detection changed = find("changed", "bad");
-  const engine::Detection gone = find("gone", "bad");
-  const engine::Detection link = find("link", "bad");
+  const types::Detection changed = find("changed", "bad");
+  const types::Detection gone = find("gone", "bad");
+  const types::Detection link = find("link", "bad");
   for (const auto& found : {changed, gone, link}) report(found);
   files::replace(changed.file, "good").value();
   fs::remove(gone.file);
   fs::remove(link.file);
   fs::create_symlink(changed.file, link.file);
-  const engine::Detection system{changed.threat, changed.sha256, "/usr/bin/env"};
+  const types::Detection system{changed.threat, changed.sha256, "/usr/bin/env"};
 
   for (int round = 0; round < 2; ++round) {  // each stays open to a decision
     EXPECT_EQ(decide(changed.threat.id),
@@ -106,7 +106,7 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
     EXPECT_EQ(decide(gone.threat.id), "The file is no longer there.");
     EXPECT_EQ(decide(link.threat.id), "Only an ordinary file can be quarantined.");
   }
-  engine::Detection again = changed;
+  types::Detection again = changed;
   again.threat.id = "again";
   EXPECT_FALSE(quarantine::quarantine_threat(again, "realtime", *store_, vault_));
   EXPECT_FALSE(quarantine::quarantine_threat(system, "realtime", *store_, vault_));
@@ -118,8 +118,8 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
 }
 
 TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
-  const engine::Detection scan = find("a.com", "bad", true);
-  const engine::Detection monitor = find("a.com", "bad", true);
+  const types::Detection scan = find("a.com", "bad", true);
+  const types::Detection monitor = find("a.com", "bad", true);
   EXPECT_TRUE(quarantine::quarantine_threat(scan, "scan:quick", *store_, vault_));
   EXPECT_TRUE(quarantine::quarantine_threat(monitor, "realtime", *store_, vault_));
   EXPECT_EQ(listed(), 1u);
@@ -128,7 +128,7 @@ TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
 }
 
 TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
-  const engine::Detection found = find("a.txt", "bad");
+  const types::Detection found = find("a.txt", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
   files::replace(found.file, "newer").value();
   files::replace(people_ / "a (restored).txt", "older").value();
@@ -139,7 +139,7 @@ TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
 }
 
 TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
-  const engine::Detection found = find("a/b", "bad");
+  const types::Detection found = find("a/b", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
   fs::remove_all(people_ / "a");
   files::replace(people_ / "a", "no folder").value();
@@ -173,15 +173,15 @@ TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
 TEST_F(Quarantine, WheneverTheProgramDiesTheListIsTrueAtTheNextStart) {
   const auto settle = [&] {
     const auto store = db::Database::open(data_).value();
-    const auto vault = std::make_shared<engine::QuarantineVault>(data_);
+    const auto vault = std::make_shared<quarantine::QuarantineVault>(data_);
     quarantine::settle_interrupted(store, vault).value()();
   };
   store_.reset();
   bool killed = true;
   for (int step = 0; killed; ++step) {
-    const engine::Detection found = find("a" + std::to_string(step), "bad");
+    const types::Detection found = find("a" + std::to_string(step), "bad");
     killed = file_steps::killed_at(step, [&] {
-      engine::QuarantineVault vault(data_);
+      quarantine::QuarantineVault vault(data_);
       const auto store = db::Database::open(data_).value();
       quarantine::quarantine_threat(found, "realtime", *store, vault);
     });
@@ -196,12 +196,12 @@ TEST_F(Quarantine, WheneverTheProgramDiesTheListIsTrueAtTheNextStart) {
   }
   killed = true;
   for (int step = 0; killed; ++step) {
-    const engine::Detection found = find("b" + std::to_string(step), "bad " + std::to_string(step));
+    const types::Detection found = find("b" + std::to_string(step), "bad " + std::to_string(step));
     store_ = db::Database::open(data_).value();
     ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
     store_.reset();
     killed = file_steps::killed_at(step, [&] {
-      engine::QuarantineVault vault(data_);
+      quarantine::QuarantineVault vault(data_);
       const auto store = db::Database::open(data_).value();
       quarantine::restore_item(found.threat.id, *store, vault).value();
     });
@@ -229,7 +229,7 @@ TEST_F(Quarantine, ThreatsAreMarkedSafeOneByOneOrWithTheirFolder) {
 
   const auto trusted = reported_threats::trust(safe, state_, *store_);
   ASSERT_TRUE(trusted.ok());
-  EXPECT_EQ(trusted->sha256, engine::hasher::sha256_bytes("1"));
+  EXPECT_EQ(trusted->sha256, hasher::sha256_bytes("1"));
   EXPECT_EQ(action(safe), "allowed");
   EXPECT_EQ(failure(reported_threats::trust(safe, state_, *store_)), kNotCurrent);
   for (int round = 0; round < 2; ++round) {

@@ -4,15 +4,15 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include "engine/hasher.h"
-#include "engine/vault.h"
+#include "base/hasher.h"
 #include "file_steps.h"
 #include "private_folder.h"
+#include "quarantine/vault.h"
 
 namespace {
 
 using namespace std::chrono_literals;
-using engine::QuarantineVault;
+using quarantine::QuarantineVault;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
@@ -31,7 +31,7 @@ class QuarantineVaultTest : public testing::Test {
     fs::remove(target);
     const Result<std::string> sha256 = vault.open_item(id, *files::create_new(target));
     if (!sha256.ok()) return sha256.error().message;
-    EXPECT_EQ(*sha256, engine::hasher::sha256_bytes(read(target)));
+    EXPECT_EQ(*sha256, hasher::sha256_bytes(read(target)));
     return read(target);
   }
   fs::path item(const std::string& name) { return data / "quarantine_vault" / name; }
@@ -56,7 +56,7 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
     fs::permissions(path, fs::perms(0741));
     const files::Facts before = *files::facts(path);
 
-    ASSERT_EQ(*vault.quarantine_verified(path, "a-1", engine::hasher::sha256_bytes(content)), size);
+    ASSERT_EQ(*vault.quarantine_verified(path, "a-1", hasher::sha256_bytes(content)), size);
     EXPECT_FALSE(fs::exists(path));
     EXPECT_EQ(fs::file_size(item("a-1.vault")), size + 16);
     EXPECT_EQ(fs::status(item("")).permissions(), fs::perms(0700));
@@ -64,7 +64,7 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
       EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
 
     EXPECT_EQ(open("a-1"), content);
-    const engine::QuarantinedFile file = *vault.describe("a-1");
+    const quarantine::QuarantinedFile file = *vault.describe("a-1");
     EXPECT_EQ(file.path, path);
     EXPECT_EQ(file.size, size);
     EXPECT_EQ(file.mode, 0741u);
@@ -85,7 +85,7 @@ TEST_F(QuarantineVaultTest, AFileOfAFarFutureGetsTheLastTimeThatCanBeKept) {
 
 TEST_F(QuarantineVaultTest, TheMetadataHasItsFixedForm) {
   ASSERT_TRUE(vault.quarantine_file(make("f", "x"), "a").ok());
-  const std::string sealed_digest = engine::hasher::sha256_bytes(read(item("a.vault")));
+  const std::string sealed_digest = hasher::sha256_bytes(read(item("a.vault")));
   EXPECT_THAT(read(item("a.meta")),
               testing::MatchesRegex("\\{\"original_path\":\"[^\"]*/f\",\"original_size\":1,\"nonce\":"
                                     "\\[([0-9]+,){11}[0-9]+\\],\"encrypted_hash\":\"" +
@@ -113,7 +113,7 @@ TEST_F(QuarantineVaultTest, AnIdInUseKeepsItsItem) {
 
 TEST_F(QuarantineVaultTest, TakesOnlyTheFileThatWasScanned) {
   const fs::path file = make("file", "harmless by now");
-  const std::string scanned = engine::hasher::sha256_bytes("harmful");
+  const std::string scanned = hasher::sha256_bytes("harmful");
   EXPECT_EQ(failure(vault.quarantine_verified(file, "a", scanned)), kChanged);
 
   fs::create_symlink(file, home.path() / "link");
@@ -203,7 +203,7 @@ TEST_F(QuarantineVaultTest, ADamagedKeyIsKeptAside) {
 TEST_F(QuarantineVaultTest, IsHandedOverAndRemovedWhenEmpty) {
   const QuarantineVault::HandOver handed = *vault.hand_over();
   EXPECT_EQ(handed.folder, data / "quarantine_vault");
-  EXPECT_EQ(handed.key, engine::hasher::hex_lower(read(data / ".vault_key")));
+  EXPECT_EQ(handed.key, hasher::hex_lower(read(data / ".vault_key")));
   EXPECT_FALSE(fs::exists(handed.folder));
 
   ASSERT_TRUE(vault.quarantine_file(make("file", "x"), "a").ok());
@@ -217,7 +217,7 @@ TEST_F(QuarantineVaultTest, IsHandedOverAndRemovedWhenEmpty) {
 }
 
 TEST(RestoredPaths, AreRememberedForAMoment) {
-  engine::RestoredPaths paths;
+  quarantine::RestoredPaths paths;
   const auto start = std::chrono::steady_clock::now();
   paths.add("/home/a//file", start);
   EXPECT_TRUE(paths.has("/home/a/file", start + 5s));
@@ -230,7 +230,7 @@ TEST(RestoredPaths, AreRememberedForAMoment) {
 
 TEST_F(QuarantineVaultTest, KilledAtAnyStepOfAQuarantineNoFileIsLost) {
   const std::string content(100'000, 'x');
-  const std::string sha256 = engine::hasher::sha256_bytes(content);
+  const std::string sha256 = hasher::sha256_bytes(content);
   int step = 0;
   for (bool killed = true; killed; ++step) {
     SCOPED_TRACE(step);

@@ -1,9 +1,9 @@
-#include "monitors/ransomware_activity.h"
+#include "protection/monitors/ransomware_activity.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "monitors/ransomware_names.h"
+#include "protection/monitors/ransomware_names.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "monitors/ransomware_shield.h"
+#include "protection/monitors/ransomware_shield.h"
 
 #include <fstream>
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "monitors/realtime_cloud.h"
+#include "protection/monitors/realtime_cloud.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -14,7 +14,7 @@ using testing::SizeIs;
 using types::Verdict;
 
 engine::FileScanResult clean(const std::string& digest) {
-  return {.hashes = engine::FileHashes{"sha-" + digest, "md5-" + digest}};
+  return {.hashes = hasher::FileHashes{"sha-" + digest, "md5-" + digest}};
 }
 
 class RealtimeCloudTest : public testing::Test {
@@ -30,8 +30,8 @@ class RealtimeCloudTest : public testing::Test {
     now_ = std::max(now_, cloud_.next_question(false, now_).value());
     return cloud_.ask(now_);
   }
-  std::vector<std::string> answer(std::vector<api::ThreatLookupResult> known) {
-    return cloud_.take_answer(api::CloudDetections(std::move(known)), now_);
+  std::vector<std::string> answer(std::vector<engine::ThreatLookupResult> known) {
+    return cloud_.take_answer(engine::CloudDetections(std::move(known)), now_);
   }
   std::chrono::nanoseconds wait(bool urgent = false) {
     return cloud_.next_question(urgent, now_).value() - now_;

@@ -57,7 +57,7 @@ TEST_F(ScanFile, TheFirstExaminerThatFindsSomethingIsBelieved) {
     EXPECT_EQ(result.threat->threat_type, type) << file;
     EXPECT_EQ(result.threat->verdict, verdict);
     EXPECT_EQ(result.threat->path, path);
-    EXPECT_EQ(result.hashes, engine::hasher::hash_bytes(content));
+    EXPECT_EQ(result.hashes, hasher::hash_bytes(content));
   }
 }
 
@@ -106,7 +106,7 @@ TEST_F(ScanFile, AsksFurtherEngines) {
   struct Other : engine::plugin::DetectionEngine {
     std::string display_name() const override { return "Other"; }
     std::optional<engine::plugin::EngineFinding> inspect(const std::filesystem::path&,
-                                                         const engine::FileHashes&) const override {
+                                                         const hasher::FileHashes&) const override {
       return engine::plugin::EngineFinding{"Other.Threat", "low", "Worm", true};
     }
   };

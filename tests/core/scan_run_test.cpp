@@ -63,8 +63,8 @@ class ScanRun : public testing::Test {
       *cache_,
       rules_,
       classifier_,
-      [](const auto&, const auto&) -> Result<api::CloudDetections> { return api::CloudDetections(); },
-      [this](const engine::Detection& found, std::string_view) {
+      [](const auto&, const auto&) -> Result<engine::CloudDetections> { return engine::CloudDetections(); },
+      [this](const types::Detection& found, std::string_view) {
         quarantined_.push_back(found.file);
         return true;
       }};

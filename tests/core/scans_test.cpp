@@ -7,9 +7,9 @@
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
-#include "engine/vault.h"
 #include "engine/yara.h"
 #include "private_folder.h"
+#include "quarantine/vault.h"
 #include "shell/windowless/windowless_desktop.h"
 
 namespace {
@@ -24,7 +24,7 @@ TEST(Scans, AScanWithoutAThreadLeavesNothingRunning) {
   EXPECT_EQ(scans::launch_scan(app, "quick").error().message, "The app is still starting.");
   app.place(state);
   app.place(store);
-  app.place(std::make_shared<engine::QuarantineVault>(folder.path()));
+  app.place(std::make_shared<quarantine::QuarantineVault>(folder.path()));
   app.place(engine::FileHashCache::open(*store).value());
   app.place(std::make_shared<engine::YaraEngine>(folder.path() / "rules"));
   app.place(std::make_shared<engine::AiEngine>(folder.path() / "models"));

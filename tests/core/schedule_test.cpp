@@ -2,8 +2,8 @@
 
 #include "base/wall_clock.h"
 #include "private_store.h"
-#include "schedule/calendar.h"
-#include "schedule/scheduler.h"
+#include "scans/schedule/calendar.h"
+#include "scans/schedule/scheduler.h"
 #include "scripted_service.h"
 
 namespace {

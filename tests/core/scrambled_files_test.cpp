@@ -1,4 +1,4 @@
-#include "monitors/scrambled_files.h"
+#include "protection/monitors/scrambled_files.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

@@ -1,10 +1,10 @@
-#include "startup.h"
+#include "app/startup.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "app/quit.h"
 #include "base/panic.h"
-#include "quit.h"
 #include "shell/windowless/windowless_desktop.h"
 
 namespace {

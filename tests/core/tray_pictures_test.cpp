@@ -1,4 +1,4 @@
-#include "tray_pictures.h"
+#include "shell/tray_pictures.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "monitors/usb_guard.h"
+#include "protection/monitors/usb_guard.h"
 
 #include <fstream>
 #include <gmock/gmock.h>
@@ -9,10 +9,10 @@
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
-#include "monitors/usb_drive_scan.h"
 #include "platform/mounts.h"
 #include "platform/program.h"
 #include "private_store.h"
+#include "protection/monitors/usb_drive_scan.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ class UsbGuardTest : public PrivateStore {
       .rules = std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
       .classifier = std::make_shared<engine::AiEngine>(folder_.path() / "models"),
       .quarantine =
-          [this](const engine::Detection& found, std::string_view) {
+          [this](const types::Detection& found, std::string_view) {
             if (ends_after_first_finding_) stop_.request_stop();
             return std::filesystem::remove(found.file);
           },

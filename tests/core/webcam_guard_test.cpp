@@ -1,4 +1,4 @@
-#include "monitors/webcam_guard.h"
+#include "protection/monitors/webcam_guard.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

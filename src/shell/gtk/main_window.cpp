@@ -1,7 +1,7 @@
 #include "shell/gtk/main_window.h"
 
 #include "shell/gtk/window_buttons.h"
-#include "tray_pictures.h"
+#include "shell/tray_pictures.h"
 
 namespace shell {
 

@@ -2,7 +2,7 @@
 
 #include "shell/gtk/gobject.h"
 #include "shell/gtk/session_bus.h"
-#include "tray_pictures.h"
+#include "shell/tray_pictures.h"
 
 namespace shell {
 

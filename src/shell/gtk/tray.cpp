@@ -4,7 +4,7 @@
 #include <unistd.h>
 
 #include "shell/gtk/session_bus.h"
-#include "tray_pictures.h"
+#include "shell/tray_pictures.h"
 
 namespace shell {
 

@@ -1,0 +1,69 @@
+#include "app/all_commands.h"
+
+#include "app/activity.h"
+#include "app/application_information.h"
+#include "app/open_folder.h"
+#include "app/settings.h"
+#include "app/startup.h"
+#include "engine/commands.h"
+#include "engine/threat_database.h"
+#include "error_report/window_problems.h"
+#include "findings/exclusions.h"
+#include "findings/threat_log.h"
+#include "firewall/commands.h"
+#include "password_vault/commands.h"
+#include "protection/commands.h"
+#include "protection/integrity.h"
+#include "protection/monitor_commands.h"
+#include "quarantine/commands.h"
+#include "scans/commands.h"
+#include "scans/schedule_commands.h"
+#include "shell/notify.h"
+#include "shell/platform_support.h"
+#include "sign_in/commands.h"
+#include "updates/commands.h"
+
+namespace app {
+
+shell::Commands built_commands() {
+  shell::Commands commands;
+  for (const auto add : {
+           notify::add_commands,
+           platform_support::add_commands,
+           error_report::add_problem_commands,
+           engine::add_engine_commands,
+           threat_database::add_commands,
+           findings::add_threat_log_commands,
+           findings::add_exclusion_commands,
+           quarantine::add_quarantine_commands,
+           scans::add_scan_commands,
+           scans::add_scan_schedule_commands,
+           protection::add_protection_commands,
+           protection::add_monitor_commands,
+           integrity::add_commands,
+           sign_in::add_account_commands,
+           password_vault::add_password_commands,
+           firewall::add_firewall_commands,
+           updates::add_update_commands,
+           startup::add_commands,
+           add_activity_commands,
+           add_application_information_commands,
+           add_open_folder_commands,
+           add_settings_commands,
+       }) {
+    add(commands);
+  }
+  return commands;
+}
+
+shell::Commands all_commands() {
+  shell::Commands commands = built_commands();
+  for (const std::string_view name : command_names()) {
+    if (commands.find(std::string(name)) != nullptr) continue;
+    commands.add(std::string(name),
+                 []() -> Result<> { return error::config("This is not in Quelvane yet."); });
+  }
+  return commands;
+}
+
+}  // namespace app

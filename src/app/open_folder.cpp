@@ -1,0 +1,61 @@
+#include "app/open_folder.h"
+
+#include <algorithm>
+#include <array>
+
+#include "findings/detections.h"
+#include "findings/exclusions.h"
+#include "quarantine/commands.h"
+#include "shell/reveal.h"
+
+namespace app {
+
+namespace {
+
+using protection_service::ServiceLink;
+using Path = std::optional<std::string>;
+
+/// Kinds whose pages' lists are remembered when they are shown.
+constexpr std::array<std::string_view, 8> kRemembered = {
+    "disk", "large_files", "duplicate_files", "usage", "watching", "firewall", "backup", "startup"};
+
+/// The path of the one with this id.
+template <class Item>
+Path path_in(const std::vector<Item>& items, const std::string& id, std::string Item::*path) {
+  const auto found = std::ranges::find(items, id, &Item::id);
+  return found == items.end() ? std::nullopt : Path((*found).*path);
+}
+
+/// Looks the item up again: a page's word for a path is never taken.
+Result<Path> find_path(db::Database& store, const quarantine::QuarantineVault& vault, ServiceLink& link,
+                       const std::string& kind, const std::string& id) {
+  if (kind == "detection") return Path(TRY(findings::detection_row(store, link, id)).path);
+  if (kind == "quarantine") {
+    return path_in(TRY(quarantine::get_quarantine_items(store, vault, link)), id,
+                   &db::QuarantineItem::original_path);
+  }
+  if (kind == "exclusion")
+    return path_in(TRY(findings::list_exclusions(store, link)), id, &db::Exclusion::path);
+  if (std::ranges::count(kRemembered, kind) > 0) return reveal::listed(kind, id);
+  return error::config("Open folder does not know that kind of item.");
+}
+
+Result<> open_folder(db::Database& store, const quarantine::QuarantineVault& vault, ServiceLink& link,
+                     const std::string& kind, const std::string& id) {
+  constexpr std::size_t kLongestId = 2048;
+  if (id.empty() || id.size() > kLongestId) return error::config("That is not an item on this page.");
+  const Path path = TRY(find_path(store, vault, link, kind, id));
+  if (!path) return error::config("That item is no longer listed. Check again, then open its folder.");
+  return reveal::open(*path);
+}
+
+}  // namespace
+
+void add_open_folder_commands(shell::Commands& commands) {
+  commands.add("open_folder",
+               [](Service<db::Database> store, Service<quarantine::QuarantineVault> vault,
+                  Service<ServiceLink> link, Arg<"kind", std::string> kind,
+                  Arg<"id", std::string> id) { return open_folder(*store, *vault, *link, kind, id); });
+}
+
+}  // namespace app

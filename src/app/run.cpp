@@ -1,0 +1,67 @@
+#include "app/run.h"
+
+#include <fmt/format.h>
+
+#include "app/all_commands.h"
+#include "app/context.h"
+#include "app/set_up.h"
+#include "app/startup.h"
+#include "platform/arguments.h"
+#include "platform/folders.h"
+#include "platform/program.h"
+#include "platform/single_instance.h"
+#include "protection_service/console.h"
+#include "shell/notify.h"
+#include "state/app_state.h"
+#include "updates/update_service.h"
+
+namespace app {
+
+namespace {
+
+Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::string& identifier) {
+  return platform::SingleInstance::claim(TRY(platform::data_folder(identifier)), platform::arguments());
+}
+
+/// Returns the exit code, or nothing when the program wants to be started anew.
+std::optional<int> run_application(shell::Context context, Parts& parts) {
+  const auto instance = claim_data_folder(context.identifier);
+  // A folder that can't be used is told in the window, by the start of the services.
+  const bool folder_failed = !instance.ok() && instance.error().kind == error::Kind::Io;
+  if (!instance.ok() && !folder_failed) {
+    fmt::print(stderr, "{}\n", instance.error().message);
+    return 1;
+  }
+  if (instance.ok() && *instance == nullptr) return 0;
+
+  shell::Commands commands = app::all_commands();
+  if (parts.add_commands) parts.add_commands(commands);
+  shell::App app(std::move(context), std::move(commands), handlers(), parts.make_desktop());
+  app.place(std::make_shared<state::AppState>());
+  app.place(std::make_shared<notify::PendingPage>());
+  app.place(std::make_shared<startup::Startup>());
+  if (instance.ok()) {
+    const auto listening = (*instance)->listen(
+        app.tasks(), [&app](const auto& arguments) { app.handlers().second_launch(app, arguments); });
+    if (!listening.ok()) fmt::print(stderr, "Later launches are not heard: {}\n", listening.error().message);
+  }
+  const int code = app.run();
+  return app.is_restarting() ? std::nullopt : std::optional(code);
+}
+
+}  // namespace
+
+int run(Parts parts) {
+  const auto& arguments = platform::arguments();
+  if (update_service::run_if_asked(arguments)) return 0;
+  protection_service::NoService no_service;
+  if (const auto status = protection_service::run_if_asked(arguments, no_service)) return *status;
+
+  const std::optional<int> code = run_application(build_context(std::move(parts.pages)), parts);
+  if (code) return *code;
+  const Result<> relaunched = platform::relaunch();
+  fmt::print(stderr, "Quelvane could not start again: {}\n", relaunched.error().message);
+  return 1;
+}
+
+}  // namespace app

@@ -1,0 +1,47 @@
+#include "app/start_everything.h"
+
+#include "api/start.h"
+#include "app/activity.h"
+#include "app/login_start.h"
+#include "app/settings.h"
+#include "db/start.h"
+#include "engine/start.h"
+#include "engine/threat_database.h"
+#include "error_report/start.h"
+#include "password_vault/start.h"
+#include "protection/start.h"
+#include "protection_service/start.h"
+#include "quarantine/start.h"
+#include "scans/start.h"
+#include "sign_in/start.h"
+
+namespace app {
+
+Result<> start_everything(shell::App& app) {
+  // Each step stands on those before it. A new service puts its step at its place.
+  for (const auto step : {
+           db::open_store,
+           quarantine::open_quarantine,
+           api::start_cloud_client,
+           sign_in::recall_sign_in,
+           error_report::send_problem_reports,
+           recall_statistics,
+           protection::recall_module_switches,
+           recall_gaming_mode,
+           engine::open_file_hash_cache,
+           engine::build_scan_engine,
+           protection::place_monitors,
+           protection_service::link_protection_service,
+           password_vault::open_password_vault,
+           protection::fingerprint_own_files,
+           scans::follow_scan_schedule,
+           threat_database::start,
+           login_start::start,
+           protection::start_protection,
+       }) {
+    TRY(step(app));
+  }
+  return {};
+}
+
+}  // namespace app

@@ -1,0 +1,17 @@
+#include "db/start.h"
+
+#include "db/database.h"
+#include "platform/folders.h"
+
+namespace db {
+
+Result<> open_store(shell::App& app) {
+  const auto folder = platform::data_folder(app.context().identifier);
+  if (!folder.ok()) return error::config("Failed to get app data dir: " + folder.error().message);
+  auto store = Database::open(*folder);
+  if (!store.ok()) return error::config("Failed to init database: " + store.error().display());
+  app.place(std::move(store).value());
+  return {};
+}
+
+}  // namespace db

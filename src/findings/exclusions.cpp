@@ -1,0 +1,120 @@
+#include "findings/exclusions.h"
+
+#include "base/text.h"
+#include "db/database.h"
+#include "engine/path_rules.h"
+#include "findings/reported_threats.h"
+#include "protection_service/link.h"
+#include "shell/folder_dialog.h"
+
+namespace findings {
+
+namespace {
+
+using db::Exclusion;
+using protection_service::ServiceLink;
+using reported_threats::FolderExcluded;
+
+Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Database& store,
+                                                     ServiceLink& link) {
+  const auto chosen = ask_for_folder(app, "Choose a folder to exclude from scanning");
+  if (!chosen) return std::optional<Exclusion>();
+  if (!chosen->is_absolute()) return error::config("That location is not a folder on this PC.");
+  const std::string folder = text::valid_utf8(chosen->native());
+  std::error_code unreadable;
+  if (!std::filesystem::is_directory(*chosen, unreadable)) {
+    return error::config(folder + " is not a folder.");
+  }
+  if (link.delegated()) {
+    return std::optional(TRY(link.call<Exclusion>({"exclude_folder", {{"folder", folder}}})));
+  }
+  if (engine::is_operating_system_path(folder + "/")) {
+    return error::config("Windows folders cannot be excluded.");
+  }
+  return std::optional(TRY(store.exclude_folder(folder)));
+}
+
+/// The application's own exclusions, which are not in force any more once the protection service has taken
+/// over.
+Result<std::vector<Exclusion>> carried_over_exclusions(db::Database& store, ServiceLink& link) {
+  const bool carried_over = link.delegated() && store.setting_or("service.moved_across", "") == "true";
+  if (!carried_over) return std::vector<Exclusion>();
+  return store.list_exclusions();
+}
+
+/// As many of them, in order, as fit into one request.
+std::vector<Exclusion> first_batch(std::vector<Exclusion> exclusions) {
+  constexpr std::size_t kLargestRequest = 49'151;  // bytes of JSON
+  std::vector<Exclusion> batch;
+  std::size_t total = 0;
+  for (Exclusion& exclusion : exclusions) {
+    const std::size_t size = record::write(exclusion).size();
+    if (size > kLargestRequest) continue;
+    if (total + size > kLargestRequest) break;
+    total += size + 1;
+    batch.push_back(std::move(exclusion));
+  }
+  return batch;
+}
+
+Result<> remove_all(db::Database& store, const std::vector<Exclusion>& exclusions) {
+  for (const Exclusion& exclusion : exclusions) TRY(store.remove_exclusion(exclusion.id));
+  return {};
+}
+
+/// Hands the first of them to the service; the page lists what is left, and asks again.
+Result<uint32_t> keep_carried_over_exclusions(db::Database& store, ServiceLink& link) {
+  const std::vector<Exclusion> batch = first_batch(TRY(store.list_exclusions()));
+  if (batch.empty()) return 0;
+  const auto kept = TRY(link.call<uint32_t>({"import_exclusions", {{"exclusions", record::to_json(batch)}}}));
+  TRY(remove_all(store, batch));
+  return kept;
+}
+
+Result<Exclusion> trust_reported_threat(state::AppState& state, db::Database& store, ServiceLink& link,
+                                        const std::string& id) {
+  if (link.delegated()) return link.call<Exclusion>({"reported_trust", {{"threat_id", id}}});
+  return reported_threats::trust(id, state, store);
+}
+
+Result<FolderExcluded> exclude_reported_threat_folder(state::AppState& state, db::Database& store,
+                                                      ServiceLink& link, const std::string& id) {
+  if (link.delegated()) return link.call<FolderExcluded>({"reported_exclude", {{"threat_id", id}}});
+  return reported_threats::exclude_folder(id, state, store);
+}
+
+}  // namespace
+
+Result<std::vector<Exclusion>> list_exclusions(db::Database& store, ServiceLink& link) {
+  if (link.delegated()) return link.call<std::vector<Exclusion>>({"exclusions"});
+  return store.list_exclusions();
+}
+
+void add_exclusion_commands(shell::Commands& commands) {
+  using State = Service<state::AppState>;
+  using Store = Service<db::Database>;
+  using Link = Service<ServiceLink>;
+  commands.add("add_excluded_folder", [](shell::App& app, Store store, Link link) {
+    return add_excluded_folder(app, *store, *link);
+  });
+  commands.add("remove_exclusion", [](Store store, Link link, Arg<"id", std::string> id) {
+    return link->delegated() ? link->call({"remove_exclusion", {{"id", *id}}}) : store->remove_exclusion(*id);
+  });
+  commands.add("list_exclusions", [](Store store, Link link) { return list_exclusions(*store, *link); });
+  commands.add("trust_reported_threat",
+               [](State state, Store store, Link link, Arg<"threatId", std::string> id) {
+                 return trust_reported_threat(*state, *store, *link, id);
+               });
+  commands.add("exclude_reported_threat_folder",
+               [](State state, Store store, Link link, Arg<"threatId", std::string> id) {
+                 return exclude_reported_threat_folder(*state, *store, *link, id);
+               });
+  commands.add("carried_over_exclusions",
+               [](Store store, Link link) { return carried_over_exclusions(*store, *link); });
+  commands.add("keep_carried_over_exclusions",
+               [](Store store, Link link) { return keep_carried_over_exclusions(*store, *link); });
+  commands.add("forget_carried_over_exclusions",
+               [](Store store) -> Result<> { return remove_all(*store, TRY(store->list_exclusions())); });
+}
+
+}  // namespace findings

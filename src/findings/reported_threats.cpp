@@ -1,0 +1,87 @@
+#include "findings/reported_threats.h"
+
+#include "base/text.h"
+#include "engine/path_rules.h"
+
+namespace reported_threats {
+
+namespace {
+
+Result<> refuse_malware(const types::Detection& found) {
+  if (found.threat.verdict != "malicious") return {};
+  return error::scan(
+      "This file matches a known malware signature, so it cannot be marked safe. Quarantine it instead.");
+}
+
+/// Takes every threat that is excluded by now out of what is open to a decision.
+std::vector<std::string> settle_excluded(state::AppState& state, const db::Database& store) {
+  std::vector<std::string> settled;
+  const auto scan = state.scan.lock_anyway();
+  for (const types::ThreatInfo& threat : scan->threats) {
+    const auto found = scan->reviewable_ids.find(threat.id);
+    if (found == scan->reviewable_ids.end() || !refuse_malware(found->second).ok()) continue;
+    if (!store.is_excluded_path(found->second.file)) continue;
+    settled.push_back(threat.id);
+    scan->reviewable_ids.erase(found);
+  }
+  return settled;
+}
+
+}  // namespace
+
+Result<Deciding> Deciding::on(state::AppState& state, std::string_view id) {
+  auto scan = state.scan.lock();
+  if (!scan.ok()) return error::scan(scan.error().message);
+  auto taken = (*scan)->reviewable_ids.extract(std::string(id));
+  if (!taken) {
+    return error::scan("This result is no longer current. Run the scan again to act on this file.");
+  }
+  return Deciding(state, **scan, std::move(taken));
+}
+
+Deciding::Deciding(state::AppState& state, state::ScanState& scan, Reviewable::node_type taken)
+    : state_(state), run_(scan.run), source_("scan:" + scan.scan_type), taken_(std::move(taken)) {}
+
+Deciding::Deciding(Deciding&& other) noexcept = default;
+
+Deciding::~Deciding() {
+  if (!taken_) return;
+  const auto scan = state_.scan.lock_anyway();
+  if (scan->run == run_) scan->reviewable_ids.insert(std::move(taken_));
+}
+
+void Deciding::quarantined() {
+  const auto scan = state_.scan.lock_anyway();
+  if (scan->run == run_) scan->quarantined_ids.insert(taken_.key());
+  settled();
+}
+
+Result<db::Exclusion> trust(std::string_view id, state::AppState& state, db::Database& store) {
+  Deciding deciding = TRY(Deciding::on(state, id));
+  const types::Detection& found = deciding.detection();
+  TRY(refuse_malware(found));
+  db::Exclusion exclusion = TRY(store.add_exclusion("file", found.threat.path, found.sha256));
+  store.mark_threat_allowed(id).ignore();
+  deciding.settled();
+  return exclusion;
+}
+
+Result<FolderExcluded> exclude_folder(std::string_view id, state::AppState& state, db::Database& store) {
+  FolderExcluded done;
+  {
+    const Deciding deciding = TRY(Deciding::on(state, id));
+    TRY(refuse_malware(deciding.detection()));
+    const std::filesystem::path& file = deciding.detection().file;
+    if (file.relative_path().empty()) return error::scan("That file has no folder to exclude.");
+    const std::string folder = text::valid_utf8(file.parent_path().native());
+    if (engine::is_operating_system_path(folder + "/")) {
+      return error::scan("Windows folders cannot be excluded.");
+    }
+    done.exclusion = TRY(store.exclude_folder(folder));
+  }
+  done.cleared = settle_excluded(state, store);
+  for (const std::string& cleared : done.cleared) store.mark_threat_allowed(cleared).ignore();
+  return done;
+}
+
+}  // namespace reported_threats

@@ -1,0 +1,104 @@
+#include "findings/threat_log.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "base/logging.h"
+#include "db/scan_history.h"
+
+namespace findings {
+
+namespace {
+
+using protection_service::ReviewsSeen;
+using protection_service::ServiceLink;
+
+constexpr uint32_t kMost = 500;
+
+/// What the detection history is made of.
+struct History {
+  std::vector<db::ThreatLogEntry> entries;
+  db::Reviews reviews;
+  std::optional<times::Time> last_full_scan;
+};
+
+Result<History> own_history(db::Database& store, uint32_t limit) {
+  History history;
+  history.reviews = {store.reviewed_ids(), store.console_waiting()};
+  history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, limit));
+  std::ranges::move(TRY(store.older_waiting_alerts(history.entries, history.reviews.waiting)),
+                    std::back_inserter(history.entries));
+  history.last_full_scan = store.last_full_scan();
+  return history;
+}
+
+/// Tells the service what was reviewed here while it did not listen.
+void hand_over_reviews(ServiceLink& link, const std::vector<std::string>& ids) {
+  for (const std::string& id : ids) {
+    const Result<> told = link.call({"mark_reviewed", {{"id", id}}});
+    if (!told.ok()) {
+      logging::warn("A review made here did not reach the background service again: {}",
+                    told.error().display());
+    }
+  }
+}
+
+Result<History> joined_history(db::Database& store, ServiceLink& link, uint32_t limit) {
+  const auto scans =
+      link.call<std::vector<types::ScanHistoryEntry>>({"scan_history", {{"limit", 200}}}).value_or({});
+  const auto seen = link.call<ReviewsSeen>({"reviews"});
+  JoinedDetections detections = TRY(detections_with_service_ids(store, link, limit));
+
+  db::Reviews reviews{.reviewed = store.reviewed_ids()};
+  if (seen.ok()) {
+    const std::unordered_set<std::string> reviewed_there(seen->reviewed.begin(), seen->reviewed.end());
+    hand_over_reviews(link, reviews_to_hand_over(reviews.reviewed, reviewed_there, detections.service_ids));
+    reviews.reviewed.insert(reviewed_there.begin(), reviewed_there.end());
+    reviews.waiting = {seen->waiting_in_console.begin(), seen->waiting_in_console.end()};
+  }
+  return History{std::move(detections.entries), std::move(reviews), db::last_full_scan_of(scans)};
+}
+
+}  // namespace
+
+Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store, ServiceLink& link,
+                                                      std::optional<uint32_t> limit) {
+  const uint32_t wanted = limit.value_or(50);
+  if (link.delegated()) {
+    return link.call<std::vector<types::ThreatInfo>>({"threat_log", {{"limit", wanted}}});
+  }
+  return store.get_recent_threats(wanted);
+}
+
+Result<std::vector<db::Finding>> get_findings(db::Database& store, ServiceLink& link,
+                                              std::optional<uint32_t> limit) {
+  const uint32_t wanted = limit.value_or(20);
+  if (link.delegated()) return link.call<std::vector<db::Finding>>({"findings", {{"limit", wanted}}});
+  std::vector<db::Finding> findings = TRY(store.findings());
+  findings.resize(std::min<std::size_t>(findings.size(), std::min(wanted, kMost)));
+  return findings;
+}
+
+Result<std::vector<DetectionRow>> get_detection_history(db::Database& store, ServiceLink& link,
+                                                        std::optional<uint32_t> limit) {
+  const uint32_t wanted = std::min(limit.value_or(100), kMost);
+  History history =
+      link.delegated() ? TRY(joined_history(store, link, wanted)) : TRY(own_history(store, wanted));
+  return with_presence(std::move(history.entries), history.reviews, history.last_full_scan, times::now());
+}
+
+void add_threat_log_commands(shell::Commands& commands) {
+  using Limit = Arg<"limit", std::optional<uint32_t>>;
+  commands.add("get_threat_log", [](Service<db::Database> store, Service<ServiceLink> link, Limit limit) {
+    return get_threat_log(*store, *link, limit);
+  });
+  commands.add("get_findings", [](Service<db::Database> store, Service<ServiceLink> link, Limit limit) {
+    return get_findings(*store, *link, limit);
+  });
+  commands.add("get_detection_history",
+               [](Service<db::Database> store, Service<ServiceLink> link, Limit limit) {
+                 return get_detection_history(*store, *link, limit);
+               });
+}
+
+}  // namespace findings

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "findings/detections.h"
+#include "shell/commands.h"
+
+/// What was found, as the pages read it. While the protection service carries the protection work, its log is
+/// the one that counts.
+namespace findings {
+
+Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store,
+                                                      protection_service::ServiceLink& link,
+                                                      std::optional<uint32_t> limit);
+Result<std::vector<db::Finding>> get_findings(db::Database& store, protection_service::ServiceLink& link,
+                                              std::optional<uint32_t> limit);
+/// May hold more than `limit` rows: alerts that wait in the company's console are always there.
+Result<std::vector<DetectionRow>> get_detection_history(db::Database& store,
+                                                        protection_service::ServiceLink& link,
+                                                        std::optional<uint32_t> limit);
+
+void add_threat_log_commands(shell::Commands& commands);
+
+}  // namespace findings

@@ -1,0 +1,107 @@
+#include "protection/integrity.h"
+
+#include <algorithm>
+
+#include "base/files.h"
+#include "base/hasher.h"
+#include "base/locked.h"
+#include "base/text.h"
+#include "platform/processes.h"
+#include "platform/program.h"
+
+namespace integrity {
+
+namespace {
+
+constexpr std::array<std::string_view, 11> kInspectionTools = {
+    "ollydbg",       "x64dbg",      "x32dbg",       "ida64",   "ida",      "ghidra",
+    "processhacker", "cheatengine", "httpdebugger", "fiddler", "wireshark"};
+
+Result<std::string> hash_file(const std::filesystem::path& path) {
+  const OpenFile file = TRY(files::open_regular(path));
+  hasher::Sha256 digest;
+  std::vector<char> piece(256 * 1024);
+  while (const std::size_t count = TRY(files::read_piece(file, piece))) digest.update({piece.data(), count});
+  return digest.finish();
+}
+
+IntegrityCheck check(const std::string& file, const std::string& expected) {
+  const auto actual = hash_file(file);
+  if (!actual.ok()) return {file, expected, "", IntegrityStatus::Missing};
+  return {file, expected, *actual, *actual == expected ? IntegrityStatus::Ok : IntegrityStatus::Modified};
+}
+
+}  // namespace
+
+bool is_inspection_tool(std::string_view process_name) {
+  std::string name = text::lower(process_name);
+  if (name.ends_with(".exe")) name.resize(name.size() - 4);
+  return std::any_of(kInspectionTools.begin(), kInspectionTools.end(), [&](std::string_view tool) {
+    if (!name.starts_with(tool)) return false;
+    return name.size() == tool.size() || !text::is_ascii_letter(name[tool.size()]);
+  });
+}
+
+SelfProtection::SelfProtection(const std::filesystem::path& data_folder)
+    : baseline_path_(data_folder / "integrity_baseline.json") {
+  constexpr uint64_t kLargest = 1024 * 1024;
+  const auto stored = files::read(baseline_path_, kLargest);
+  if (stored.ok()) baseline_ = record::read<std::map<std::string, std::string>>(*stored).value_or({});
+}
+
+void SelfProtection::monitor_own_install() {
+  if (auto program = platform::program_file(); program.ok()) add_monitored_file(std::move(program).value());
+}
+
+void SelfProtection::add_monitored_file(std::filesystem::path path) {
+  const bool is_known =
+      std::find(monitored_files_.begin(), monitored_files_.end(), path) != monitored_files_.end();
+  if (!is_known) monitored_files_.push_back(std::move(path));
+}
+
+Result<> SelfProtection::build_baseline() {
+  baseline_.clear();
+  for (const std::filesystem::path& path : monitored_files_) {
+    if (!files::facts(path).ok()) continue;
+    auto digest = hash_file(path);
+    if (!digest.ok()) return error::config("Read " + path.string() + ": " + digest.error().message);
+    baseline_[text::valid_utf8(path.native())] = std::move(digest).value();
+  }
+  const Result<> written = files::replace(baseline_path_, json::write_indented(record::to_json(baseline_)));
+  if (!written.ok()) return error::config("Write baseline: " + written.error().message);
+  return {};
+}
+
+IntegrityReport SelfProtection::verify_integrity() const {
+  IntegrityReport report;
+  for (const auto& [file, expected] : baseline_) {
+    report.checks.push_back(check(file, expected));
+    ++(report.checks.back().status == IntegrityStatus::Ok ? report.passed : report.failed);
+  }
+  report.total = report.checks.size();
+
+  std::vector<std::string>& tools = report.suspicious_processes;
+  for (platform::Process& process : platform::running_processes()) {
+    if (!is_inspection_tool(process.name)) continue;
+    if (std::find(tools.begin(), tools.end(), process.name) == tools.end()) {
+      tools.push_back(std::move(process.name));
+    }
+  }
+  report.tampered = report.failed > 0 || !tools.empty();
+  return report;
+}
+
+void add_commands(shell::Commands& commands) {
+  const auto verify = [](Service<Locked<SelfProtection>> own) -> Result<IntegrityReport> {
+    return TRY(own->lock())->verify_integrity();
+  };
+  commands.add("verify_integrity", verify);
+  commands.add("get_integrity_status", verify);
+  commands.add("add_monitored_file",
+               [](Service<Locked<SelfProtection>> own, Arg<"filePath", std::string> path) -> Result<> {
+                 TRY(own->lock())->add_monitored_file(*path);
+                 return {};
+               });
+}
+
+}  // namespace integrity

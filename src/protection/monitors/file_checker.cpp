@@ -1,0 +1,59 @@
+#include "protection/monitors/file_checker.h"
+
+#include "base/logging.h"
+#include "db/database.h"
+#include "protection/monitors/file_findings.h"
+#include "quarantine/vault.h"
+
+namespace monitors {
+
+namespace {
+
+using namespace std::chrono_literals;
+using types::Verdict;
+
+constexpr auto kBetweenSavedStats = 60s;
+
+}  // namespace
+
+bool FileChecker::check(const std::filesystem::path& path, const std::stop_token& stop) {
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  if (!facts.ok() || !facts->is_regular || with_.vault->take_restored(path)) return true;
+  engine::FileScanResult result = engine::scan_file(path, {.cache = with_.cache.get(),
+                                                           .store = with_.store.get(),
+                                                           .rules = with_.rules.get(),
+                                                           .classifier = with_.classifier.get(),
+                                                           .stop = stop});
+  result = cloud_.check(path, std::move(result), Moment::clock::now());
+  const bool is_settled =
+      !result.threat ||
+      handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);
+  count_file();
+  return is_settled;
+}
+
+bool FileChecker::handle(const types::Detection& found, Verdict verdict) {
+  const FindingOutcome outcome =
+      settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine, alerts_);
+  if (const auto stats = with_.state->stats.lock(); stats.ok()) {
+    if (outcome.is_quarantined) ++(*stats)->threats_blocked;
+    if (outcome.is_new_malware) ++(*stats)->malware_detected;
+    with_.store->update_app_stats(**stats).ignore();
+  }
+  logging::warn("Real-time protection: {} at {}{}", found.threat.verdict, found.threat.path,
+                outcome.is_quarantined ? " — quarantined" : " — reported only");
+  return outcome.is_quarantined || !outcome.is_to_go;
+}
+
+/// The store hears of it rarely: it is a number for the person, and files come by the thousand.
+void FileChecker::count_file() {
+  const auto stats = with_.state->stats.lock();
+  if (!stats.ok()) return;
+  ++(*stats)->files_monitored;
+  const Moment now = Moment::clock::now();
+  if (now - stats_saved_at_ < kBetweenSavedStats) return;
+  with_.store->update_app_stats(**stats).ignore();
+  stats_saved_at_ = now;
+}
+
+}  // namespace monitors

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scan_run.h"
+#include "protection/monitors/alerts.h"
+
+namespace monitors {
+
+struct FindingOutcome {
+  /// Malicious, and no file of the system.
+  bool is_to_go = false;
+  bool is_quarantined = false;
+  /// Malicious, and not reported before.
+  bool is_new_malware = false;
+};
+
+/// Quarantines what is to go, and reports everything else once: a finding that is reported already, and still
+/// open, is neither reported nor new again. `source` is "realtime" or "usb".
+FindingOutcome settle_finding(const types::Detection& found, types::Verdict verdict,
+                              const std::string& source, db::Database& store,
+                              const engine::QuarantineThreat& quarantine, Alerts& alerts);
+
+}  // namespace monitors

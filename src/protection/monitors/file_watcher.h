@@ -1,0 +1,50 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <vector>
+
+#include "base/tasks.h"
+#include "platform/file_events.h"
+#include "protection/monitors/file_checker.h"
+
+namespace monitors {
+
+/// Real-time protection: scans every file that appears or changes in the folders where files arrive, and
+/// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
+/// statistics. Its owner keeps it behind a lock; nothing here waits for a scan, the disk or the cloud.
+class FileWatcher {
+ public:
+  /// Stopped.
+  FileWatcher(Tasks& tasks, std::shared_ptr<platform::FileEvents> events)
+      : tasks_(&tasks), events_(std::move(events)) {}
+
+  /// The person's folders for downloads, the desktop and documents, and "/tmp". Some may not exist.
+  static std::vector<std::filesystem::path> get_watch_paths();
+
+  /// Watches them. Does nothing while it runs. After a failure, whose text is for a person, it is stopped.
+  Result<> start(WatcherServices services) {
+    return start_with_paths(get_watch_paths(), std::move(services));
+  }
+  Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, WatcherServices services);
+  /// The file in hand is still dealt with.
+  void stop();
+
+  /// Whether files are watched and scanned at this moment.
+  bool is_running() const { return queue_ != nullptr && !queue_->is_closed(); }
+  /// What was found and is not in the threat log yet; empty when all is.
+  std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
+  /// Folders whose files nobody sees, though protection runs.
+  std::vector<platform::UnwatchedFolder> unwatched() const;
+
+ private:
+  void let_go();
+
+  Tasks* tasks_;
+  std::shared_ptr<platform::FileEvents> events_;
+  std::unique_ptr<platform::FileWatch> watch_;
+  std::shared_ptr<PathQueue> queue_;
+  std::shared_ptr<Alerts> alerts_;
+};
+
+}  // namespace monitors

@@ -1,0 +1,112 @@
+#include "protection/monitors/ransomware_names.h"
+
+#include <algorithm>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+
+#include "base/text.h"
+
+namespace monitors {
+
+namespace {
+
+/// In lower case.
+const std::unordered_set<std::string_view> kRansomExtensions = {
+    ".encrypted", ".locked", ".crypt", ".crypto", ".enc",      ".locky",    ".cerber",  ".zepto",
+    ".odin",      ".thor",   ".aesir", ".zzzzz",  ".wncry",    ".wcry",     ".wncryt",  ".ransomware",
+    ".crinf",     ".r5a",    ".xrnt",  ".xtbl",   ".darkness", ".nochance", ".grabber", ".oshit"};
+
+const std::unordered_set<std::string_view> kToolFolders = {".git",
+                                                           ".hg",
+                                                           ".svn",
+                                                           "node_modules",
+                                                           "__pycache__",
+                                                           ".gradle",
+                                                           ".vs",
+                                                           ".idea",
+                                                           ".next",
+                                                           ".nuxt",
+                                                           ".venv",
+                                                           ".tox",
+                                                           "media cache files",
+                                                           "dist",
+                                                           "build",
+                                                           "out",
+                                                           "target",
+                                                           "bin",
+                                                           "obj",
+                                                           "coverage",
+                                                           ".turbo",
+                                                           ".svelte-kit",
+                                                           ".output",
+                                                           ".angular",
+                                                           ".expo",
+                                                           ".yarn",
+                                                           ".pnpm-store",
+                                                           "bower_components",
+                                                           ".terraform",
+                                                           ".dart_tool"};
+
+const std::unordered_set<std::string_view> kDocumentExtensions = {
+    "doc", "docx", "docm",   "dot",   "dotx",  "xls",  "xlsx",  "xlsm",   "xlsb", "ppt", "pptx",   "pptm",
+    "odt", "ods",  "odp",    "rtf",   "txt",   "csv",  "md",    "pdf",    "epub", "jpg", "jpeg",   "png",
+    "gif", "bmp",  "tif",    "tiff",  "heic",  "heif", "webp",  "raw",    "cr2",  "cr3", "nef",    "arw",
+    "dng", "psd",  "ai",     "indd",  "svg",   "mp3",  "wav",   "flac",   "m4a",  "aac", "ogg",    "wma",
+    "mp4", "mov",  "avi",    "mkv",   "wmv",   "m4v",  "3gp",   "zip",    "rar",  "7z",  "prproj", "aep",
+    "sql", "db",   "sqlite", "accdb", "mdb",   "pst",  "ost",   "eml",    "msg",  "vsd", "vsdx",   "pub",
+    "one", "kdbx", "dwg",    "dxf",   "blend", "key",  "pages", "numbers"};
+
+std::string lower_name(const std::filesystem::path& name) {
+  return text::lower(text::valid_utf8(name.native()));
+}
+
+/// Browsers also call theirs "cache2" and "CacheStorage".
+bool is_cache(std::string_view name) {
+  return name.starts_with("cache") || name.ends_with("cache") || name.ends_with("caches");
+}
+
+/// The folder as seen from the first protected folder that holds it; the whole path without one.
+std::filesystem::path below_protected(const std::filesystem::path& folder,
+                                      const std::vector<std::filesystem::path>& protected_folders) {
+  for (const std::filesystem::path& above : protected_folders) {
+    const auto [rest_of_above, rest] =
+        std::mismatch(above.begin(), above.end(), folder.begin(), folder.end());
+    if (rest_of_above != above.end()) continue;
+    std::filesystem::path below;
+    for (auto name = rest; name != folder.end(); ++name) below /= *name;
+    return below;
+  }
+  return folder;
+}
+
+}  // namespace
+
+bool has_ransom_extension(const std::filesystem::path& file) {
+  return kRansomExtensions.contains(text::ascii_lower(file.extension().native()));
+}
+
+bool is_named_like_a_document(const std::filesystem::path& file) {
+  const std::string name = lower_name(file.filename());
+  std::string_view rest = name;
+  while (rest.find('.') != std::string_view::npos) {
+    rest.remove_prefix(rest.find('.') + 1);
+    if (kDocumentExtensions.contains(rest.substr(0, rest.find('.')))) return true;
+  }
+  return false;
+}
+
+bool is_kept_by_a_program(const std::filesystem::path& folder,
+                          const std::vector<std::filesystem::path>& protected_folders) {
+  bool in_adobe = false;
+  for (const std::filesystem::path& part : below_protected(folder, protected_folders)) {
+    const std::string name = lower_name(part);
+    if (kToolFolders.contains(name) || is_cache(name)) return true;
+    if (in_adobe && name.starts_with("profile-")) return true;
+    in_adobe = in_adobe || name == "adobe";
+  }
+  return false;
+}
+
+}  // namespace monitors

@@ -1,0 +1,143 @@
+#include "protection/monitors/realtime_cloud.h"
+
+#include <algorithm>
+
+#include "base/logging.h"
+#include "base/text.h"
+#include "engine/cloud_questions.h"
+#include "engine/path_rules.h"
+
+namespace monitors {
+
+namespace {
+
+using namespace std::chrono_literals;
+using types::Verdict;
+
+constexpr std::size_t kMostInQuestion = 250;
+constexpr std::size_t kMostWaiting = 20'000;
+constexpr auto kAnswerHolds = 6h;
+/// At most so many questions within a minute; from the fifth on they are further apart.
+constexpr std::size_t kMostQuestions = 20;
+constexpr std::size_t kManyQuestions = 5;
+
+bool is_unwanted_program(const std::optional<std::string>& name) {
+  return name && text::same_ignoring_case(std::string_view(*name).substr(0, 3), "pua");
+}
+
+Verdict verdict_of(const engine::ThreatLookupResult& known) {
+  const bool is_grave = !known.severity || *known.severity == "critical" || *known.severity == "high";
+  const bool is_unwanted = is_unwanted_program(known.threat_name) || is_unwanted_program(known.family);
+  return is_grave && !is_unwanted ? Verdict::Malicious : Verdict::Suspicious;
+}
+
+void turn_into_finding(const std::filesystem::path& path, const engine::ThreatLookupResult& known,
+                       engine::FileScanResult& result) {
+  result.verdict = verdict_of(known);
+  result.threat = engine::cloud_threat(path, known, result.verdict);
+}
+
+}  // namespace
+
+engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, engine::FileScanResult result,
+                                            Moment now) {
+  if (result.verdict != Verdict::Clean || result.not_checked || !result.hashes) return result;
+  if (!engine::quick_scan_wants(path)) return result;
+  forget_old_answers(now);
+  std::vector<hasher::FileHashes> digests = result.archive_entries;
+  digests.push_back(*result.hashes);
+  for (const hasher::FileHashes& hashes : digests) {
+    const auto answer = answers_.find(hashes.sha256);
+    if (answer == answers_.end() || !answer->second.known) continue;
+    turn_into_finding(path, *answer->second.known, result);
+    return result;
+  }
+  for (const hasher::FileHashes& hashes : digests) {
+    if (answers_.contains(hashes.sha256)) continue;
+    if (waiting_.size() >= kMostWaiting) {
+      logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", kMostWaiting,
+                    path.native());
+      break;
+    }
+    note(path, hashes, now);
+  }
+  return result;
+}
+
+void RealtimeCloud::note(const std::string& path, const hasher::FileHashes& hashes, Moment now) {
+  if (pending_.emplace(hashes.sha256, path).second) waiting_.push_back({path, hashes, now});
+}
+
+/// Looks through them only when the oldest is due, not for every file.
+void RealtimeCloud::forget_old_answers(Moment now) {
+  if (answers_.empty() || now - oldest_answer_ < kAnswerHolds) return;
+  oldest_answer_ = now;
+  std::erase_if(answers_, [&](const auto& entry) {
+    const Moment at = entry.second.at;
+    if (now - at >= kAnswerHolds) return true;
+    oldest_answer_ = std::min(oldest_answer_, at);
+    return false;
+  });
+}
+
+std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
+  if (waiting_.empty() || !in_question_.empty()) return std::nullopt;
+  const Moment allowed = blocked_until(now).value_or(now);
+  if (waiting_.size() >= kMostInQuestion) return allowed;
+  const Moment patient = urgent ? waiting_.front().at + 2s : now;
+  return std::max({allowed, collected_at(), patient});
+}
+
+/// By the limit on questions within a minute, or by a failure.
+std::optional<Moment> RealtimeCloud::blocked_until(Moment now) {
+  while (!asked_.empty() && now - asked_.front() >= 1min) asked_.pop_front();
+  std::optional<Moment> until = paused_until_ > now ? paused_until_ : std::nullopt;
+  if (asked_.size() >= kMostQuestions) until = std::max(until, std::optional(asked_.front() + 1min));
+  return until;
+}
+
+/// A burst of files goes into one question.
+Moment RealtimeCloud::collected_at() const {
+  const auto delay = asked_.size() >= kManyQuestions ? std::chrono::milliseconds(4s) : 150ms;
+  const Moment oldest = waiting_.front().at + delay;
+  return asked_.empty() ? oldest : std::max(oldest, asked_.back() + delay);
+}
+
+std::vector<std::string> RealtimeCloud::ask(Moment now) {
+  asked_.push_back(now);
+  const auto end = waiting_.begin() + static_cast<std::ptrdiff_t>(std::min(waiting_.size(), kMostInQuestion));
+  in_question_.assign(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(end));
+  waiting_.erase(waiting_.begin(), end);
+  std::vector<std::string> digests;
+  for (const Waiting& one : in_question_) {
+    digests.push_back(one.hashes.md5);
+    digests.push_back(one.hashes.sha256);
+  }
+  return digests;
+}
+
+std::vector<std::string> RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer,
+                                                    Moment now) {
+  std::vector<Waiting> asked = std::exchange(in_question_, {});
+  if (!answer.ok()) {
+    waiting_.insert(waiting_.begin(), std::make_move_iterator(asked.begin()),
+                    std::make_move_iterator(asked.end()));
+    paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);
+    ++failures_;
+    return {};
+  }
+  failures_ = 0;
+  paused_until_.reset();
+  if (answers_.empty()) oldest_answer_ = now;
+  std::vector<std::string> known_files;
+  for (Waiting& one : asked) {
+    pending_.erase({one.hashes.sha256, one.path});
+    const engine::ThreatLookupResult* known = answer->get(one.hashes.md5);
+    if (known == nullptr) known = answer->get(one.hashes.sha256);
+    answers_[one.hashes.sha256] = {now, known == nullptr ? std::nullopt : std::optional(*known)};
+    if (known != nullptr) known_files.push_back(std::move(one.path));
+  }
+  return known_files;
+}
+
+}  // namespace monitors

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <filesystem>
+#include <optional>
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "engine/cloud_lookup.h"
+#include "engine/scan_file.h"
+#include "protection/monitors/path_queue.h"
+
+namespace monitors {
+
+/// What the cloud service knows of the programs and scripts that real-time protection found clean. It
+/// collects digests, says when to ask about them, and keeps the answers for six hours. Asking itself is its
+/// owner's work, on another thread, so that no file waits for the service. For one thread.
+class RealtimeCloud {
+ public:
+  /// The result as it is, or turned into a finding where the service knows the file or something in it. What
+  /// was never asked about is noted for the next question.
+  engine::FileScanResult check(const std::filesystem::path& path, engine::FileScanResult result, Moment now);
+
+  /// When to ask next; nothing while an answer is awaited or there is nothing to ask. While scans are
+  /// `urgent`, more digests are collected first.
+  std::optional<Moment> next_question(bool urgent, Moment now);
+  /// The digests of up to 250 files, to be asked about now. An answer must follow.
+  std::vector<std::string> ask(Moment now);
+  /// Takes the answer and gives the files that the service knows: their next scan turns into a finding. After
+  /// a failure the same files are asked about again, later and later.
+  std::vector<std::string> take_answer(const Result<engine::CloudDetections>& answer, Moment now);
+
+ private:
+  struct Waiting {
+    std::string path;
+    hasher::FileHashes hashes;
+    Moment at;
+  };
+  struct Answer {
+    Moment at;
+    /// Nothing when the service does not know the file.
+    std::optional<engine::ThreatLookupResult> known;
+  };
+
+  void forget_old_answers(Moment now);
+  void note(const std::string& path, const hasher::FileHashes& hashes, Moment now);
+  std::optional<Moment> blocked_until(Moment now);
+  Moment collected_at() const;
+
+  /// The oldest first, in all three.
+  std::deque<Waiting> waiting_;
+  std::vector<Waiting> in_question_;
+  std::deque<Moment> asked_;
+  /// SHA-256 and path of everything that waits or is in question.
+  std::set<std::pair<std::string, std::string>> pending_;
+  std::unordered_map<std::string, Answer> answers_;
+  Moment oldest_answer_;
+  std::optional<Moment> paused_until_;
+  uint32_t failures_ = 0;
+};
+
+}  // namespace monitors

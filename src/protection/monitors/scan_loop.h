@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+
+#include "base/locked.h"
+#include "base/tasks.h"
+#include "protection/monitors/file_checker.h"
+#include "protection/monitors/quarantine_retries.h"
+
+namespace monitors {
+
+/// The life of the thread "realtime-scan": takes one path after the other from the queue, tries again what
+/// could not be quarantined, and has the cloud service asked meanwhile.
+class ScanLoop {
+ public:
+  ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, std::shared_ptr<Alerts> alerts,
+           Tasks& tasks);
+
+  /// Until the queue is closed or `stop` is requested. Closes the queue at its end, whatever ended it.
+  void run(const std::stop_token& stop);
+
+ private:
+  /// Outlives the loop for as long as somebody asks.
+  using Answer = Locked<std::optional<Result<engine::CloudDetections>>>;
+
+  void turn(const std::stop_token& stop);
+  void check(const std::string& path, const std::stop_token& stop);
+  void take_cloud_answer();
+  void ask_cloud(Moment now);
+  void raise_alerts(Moment now);
+  void save_cache(Moment now);
+  std::optional<Moment> wake_up_at();
+
+  const WatcherServices services_;
+  const std::shared_ptr<PathQueue> queue_;
+  const std::shared_ptr<Alerts> alerts_;
+  Tasks& tasks_;
+  RealtimeCloud cloud_;
+  FileChecker checker_{services_, cloud_, *alerts_};
+  QuarantineRetries retries_;
+  const std::shared_ptr<Answer> cloud_answer_ = std::make_shared<Answer>();
+  /// When the cache is written; nothing while it holds nothing new.
+  std::optional<Moment> save_cache_at_;
+  /// When the log is tried again; nothing while it refuses nothing.
+  std::optional<Moment> raise_alerts_at_;
+};
+
+}  // namespace monitors

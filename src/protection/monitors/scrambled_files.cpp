@@ -1,0 +1,108 @@
+#include "protection/monitors/scrambled_files.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "base/files.h"
+#include "engine/entropy.h"
+
+namespace monitors {
+
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr std::size_t kMostRead = 64 * 1024;
+constexpr std::size_t kFewestBytes = 1024;
+/// 7.5 of 8 bits a byte.
+constexpr float kRandom = 7.5F / 8;
+
+/// Compressed content looks random too, but says what it is.
+constexpr std::array kKnownBeginnings = {
+    "PK\3\4"sv,              // ZIP, and the documents that are one
+    "PK\5\6"sv,              // empty ZIP
+    "\x1F\x8B"sv,            // gzip
+    "7z\xBC\xAF\x27\x1C"sv,  // 7z
+    "Rar!\x1A\x07"sv,        // RAR
+    "\xFD"
+    "7zXZ\0"sv,            // xz
+    "BZh"sv,               // bzip2
+    "MSCF"sv,              // cabinet
+    "\xFF\xD8\xFF"sv,      // JPEG
+    "\x89PNG"sv,           // PNG
+    "GIF8"sv,              // GIF
+    "RIFF"sv,              // WAV, AVI, WebP
+    "\x1A\x45\xDF\xA3"sv,  // Matroska, WebM
+    "OggS"sv,              // Ogg
+    "fLaC"sv,              // FLAC
+    "ID3"sv,               // MP3 with a tag
+    "\xFF\xFB"sv,          // MPEG audio
+    "\xFF\xF3"sv,          // MPEG audio
+    "\x30\x26\xB2\x75"sv,  // WMA, WMV
+    "%PDF"sv,              // PDF
+    "MZ"sv,                // Windows program
+    "\xD0\xCF\x11\xE0"sv,  // older office documents
+    "SQLite format 3"sv,   // SQLite
+    "8BPS"sv,              // Photoshop
+    "II\x2A\0"sv,          // TIFF
+    "MM\0\x2A"sv,          // TIFF
+    "FUJIFILM"sv,          // raw photos: RAF
+    "IIRO"sv,              // ORF
+    "IIRS"sv,              // ORF
+    "IIU\0"sv,             // RW2
+    "\0\0\1\xBA"sv,        // MPEG program stream
+    "\0\0\1\xB3"sv,        // MPEG video
+    "PACK"sv,              // git: objects
+    "\xFFtOc"sv,           // git: their index
+    "DIRC"sv,              // git: what is staged
+    "MIDX"sv,              // git: index of several packs
+    "CGPH"sv,              // git: commit graph
+    "RIDX"sv,              // git: reverse index
+    "BITM"sv,              // git: bitmap
+    "wOFF"sv,              // WOFF
+    "wOF2"sv,              // WOFF2
+    "\x28\xB5\x2F\xFD"sv,  // Zstandard
+    "\x04\x22\x4D\x18"sv,  // LZ4
+};
+
+constexpr std::array kVideoBoxes = {"wide"sv, "mdat"sv, "moov"sv, "free"sv, "ftyp"sv};
+
+bool is_zlib(std::string_view content) {
+  const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(content[at]); };
+  return byte(0) == 0x78 && (byte(0) * 256 + byte(1)) % 31 == 0;
+}
+
+bool has_known_format(std::string_view content) {
+  return std::ranges::any_of(kKnownBeginnings, [&](auto known) { return content.starts_with(known); }) ||
+         is_zlib(content) || std::ranges::find(kVideoBoxes, content.substr(4, 4)) != kVideoBoxes.end();
+}
+
+}  // namespace
+
+std::optional<bool> is_scrambled(const std::filesystem::path& file) {
+  const Result<OpenFile> opened = files::open_regular(file, files::Links::Refuse);
+  if (!opened.ok()) return std::nullopt;
+  std::vector<char> buffer(kMostRead);
+  const std::size_t size = files::read_piece(*opened, buffer).value_or(0);
+  if (size < kFewestBytes) return std::nullopt;
+  const std::string_view content(buffer.data(), size);
+  if (has_known_format(content)) return false;
+  engine::ByteSource source(content);
+  const engine::ByteRange whole{0, size};
+  return engine::entropies(source, {&whole, 1}).value().front() >= kRandom;
+}
+
+bool most_are_scrambled(const std::vector<std::filesystem::path>& files) {
+  constexpr std::size_t kFewestAnswers = 4;
+  std::size_t answers = 0;
+  std::size_t scrambled = 0;
+  for (const std::filesystem::path& file : files) {
+    const std::optional<bool> answer = is_scrambled(file);
+    if (answer) ++answers;
+    if (answer == true) ++scrambled;
+  }
+  return answers >= kFewestAnswers && 3 * scrambled >= 2 * answers;
+}
+
+}  // namespace monitors

@@ -1,0 +1,90 @@
+#include "protection/monitors/usb_guard.h"
+
+#include "base/logging.h"
+#include "base/text.h"
+#include "platform/mounts.h"
+#include "protection/monitors/usb_drive_scan.h"
+
+namespace monitors {
+
+namespace {
+
+using namespace std::chrono_literals;
+using Drives = std::set<std::filesystem::path>;
+
+constexpr auto kBetweenLooks = 3s;
+
+/// A list that can't be read trusts nobody.
+bool is_trusted(const std::filesystem::path& drive, const std::string& label, db::Database& store) {
+  const auto trusted = trusted_drives(store).all();
+  return trusted.ok() && (trusted->contains(label) || trusted->contains(text::valid_utf8(drive.native())));
+}
+
+/// The life of the guard's thread.
+class Watch {
+ public:
+  Watch(const WatcherServices& with, const UsbGuard::ListDrives& list_drives, Drives known, Alerts& alerts)
+      : with_(with), list_drives_(list_drives), known_(std::move(known)), alerts_(alerts) {}
+
+  void run(const Clock& clock, const std::stop_token& stop) {
+    if (const auto closed = with_.store->close_unfinished_scans(); !closed.ok()) {
+      logging::warn("USB Guard: could not close the scans left unfinished: {}", closed.error().display());
+    }
+    while (clock.wait(stop, kBetweenLooks)) {
+      alerts_.raise_waiting();
+      look(stop);
+    }
+  }
+
+ private:
+  void look(const std::stop_token& stop) {
+    auto current = list_drives_();
+    if (!current.ok()) return;
+    for (const std::filesystem::path& drive : *current) {
+      if (!known_.contains(drive)) greet(drive, stop);
+    }
+    known_ = std::move(*current);
+  }
+
+  void greet(const std::filesystem::path& drive, const std::stop_token& stop) {
+    const std::string label = text::valid_utf8(drive.filename().native());
+    logging::info("USB Guard: new drive detected: {} (label: {})", drive.native(), label);
+    if (is_trusted(drive, label, *with_.store)) {
+      logging::info("USB Guard: drive {} is trusted, skipping scan", drive.native());
+      return;
+    }
+    const auto is_mounted = [&] {
+      const auto drives = list_drives_();
+      return !drives.ok() || drives->contains(drive);
+    };
+    scan_drive(drive, is_mounted, with_, alerts_, stop);
+  }
+
+  const WatcherServices& with_;
+  const UsbGuard::ListDrives& list_drives_;
+  Drives known_;
+  Alerts& alerts_;
+};
+
+}  // namespace
+
+Result<Drives> UsbGuard::get_mounted_drives() { return platform::mounts_in(platform::media_folders()); }
+
+Result<> UsbGuard::start(WatcherServices services) {
+  if (is_running()) return {};
+  alerts_ = std::make_shared<Alerts>(services.store);
+  const auto watch = [services = std::move(services), list_drives = list_drives_, clock = clock_,
+                      alerts = alerts_, known = list_drives_().value_or({})](const std::stop_token& stop) {
+    Watch(services, list_drives, known, *alerts).run(*clock, stop);
+  };
+  TRY(thread_.start("", watch));
+  logging::info("USB Guard started");
+  return {};
+}
+
+void UsbGuard::stop() {
+  thread_.stop();
+  logging::info("USB Guard stopped");
+}
+
+}  // namespace monitors

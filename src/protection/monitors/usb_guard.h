@@ -1,0 +1,46 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <set>
+
+#include "base/clock.h"
+#include "protection/monitors/file_checker.h"
+#include "protection/monitors/monitor_thread.h"
+#include "protection/monitors/stored_names.h"
+
+namespace monitors {
+
+/// The drives that the person trusts: their labels, or where they are mounted.
+inline StoredNames trusted_drives(db::Database& store) { return {store, "usb_trusted_drives"}; }
+
+/// Looks through every drive that is plugged in while it runs, but for trusted ones. Its owner keeps it
+/// behind a lock.
+class UsbGuard {
+ public:
+  /// The folders of all drives that are there now.
+  using ListDrives = std::function<Result<std::set<std::filesystem::path>>()>;
+
+  /// Stopped.
+  explicit UsbGuard(Tasks& tasks, ListDrives list_drives = get_mounted_drives,
+                    const Clock& clock = system_clock())
+      : thread_(tasks), list_drives_(std::move(list_drives)), clock_(&clock) {}
+
+  static Result<std::set<std::filesystem::path>> get_mounted_drives();
+
+  /// Does nothing while it runs. Fails when the system gives no thread.
+  Result<> start(WatcherServices services);
+  /// Waits for the file in hand.
+  void stop();
+  bool is_running() const { return thread_.is_running(); }
+  /// What was found and is not in the threat log yet; empty when all is.
+  std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
+
+ private:
+  MonitorThread thread_;
+  ListDrives list_drives_;
+  const Clock* clock_;
+  std::shared_ptr<Alerts> alerts_;
+};
+
+}  // namespace monitors

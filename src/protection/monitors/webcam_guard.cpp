@@ -1,0 +1,70 @@
+#include "protection/monitors/webcam_guard.h"
+
+#include <algorithm>
+
+#include "base/logging.h"
+#include "engine/scan_file.h"
+
+namespace monitors {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::size_t kMostEvents = 100;
+
+void raise_alert(const DeviceUse& use, const std::string& when, Alerts& alerts) {
+  const std::string device = use.device == Device::Webcam ? "Camera" : "Microphone";
+  logging::warn("{} used by {}", device, use.app);
+  types::ThreatInfo alert =
+      engine::new_threat(use.app, device + ".Use", "medium", "Privacy", types::Verdict::Suspicious);
+  alert.detected_at = when;
+  if (const Result<> told = alerts.raise(std::move(alert)); !told.ok()) {
+    logging::error("The alert about {} has to wait: {}", use.app, told.error().display());
+  }
+}
+
+}  // namespace
+
+/// Remembers a new use, and tells of it when it is not allowed.
+void WebcamGuard::note(const DeviceUse& use, db::Database& store, Events& events, Alerts& alerts) {
+  const bool allowed = is_allowed(allowed_apps(store).all().value_or({}), use.app);
+  const std::string when = times::rfc3339(start_of(use));
+  if (!allowed) raise_alert(use, when, alerts);
+  const auto held = events.lock_anyway();
+  held->push_back({.process_name = display_name(use.app),
+                   .device_type = use.device == Device::Webcam ? "webcam" : "microphone",
+                   .timestamp = when,
+                   .allowed = allowed});
+  if (held->size() > kMostEvents) held->pop_front();
+}
+
+Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
+  if (is_running()) return {};
+  // An expected name in the list would allow whatever program takes that name.
+  TRY(allowed_apps(*store).change([](std::set<std::string>& names) {
+    for (const std::string& expected : expected_names()) names.erase(expected);
+  }));
+  return thread_.start("", [store = std::move(store), read_uses = read_uses_, events = events_,
+                            clock = clock_](const std::stop_token& stop) {
+    logging::info("Webcam/Mic guard started");
+    Alerts alerts(store);
+    SessionTracker sessions;
+    do {
+      alerts.raise_waiting();
+      std::vector<DeviceUse> uses = read_uses(Device::Webcam);
+      std::ranges::move(read_uses(Device::Microphone), std::back_inserter(uses));
+      for (const DeviceUse& use : sessions.observe(uses)) note(use, *store, *events, alerts);
+    } while (clock->wait(stop, 5s));
+    logging::info("Webcam/Mic guard stopped");
+  });
+}
+
+void WebcamGuard::stop() { thread_.stop(); }
+
+std::vector<DeviceAccessEvent> WebcamGuard::get_recent_events() const {
+  const auto held = events_->lock_anyway();
+  return {held->begin(), held->end()};
+}
+
+}  // namespace monitors

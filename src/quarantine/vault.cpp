@@ -1,0 +1,189 @@
+#include "quarantine/vault.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "base/base64.h"
+#include "base/hasher.h"
+#include "base/logging.h"
+#include "base/text.h"
+#include "quarantine/vault_content.h"
+#include "quarantine/vault_failure.h"
+#include "quarantine/vault_item.h"
+#include "quarantine/vault_key.h"
+
+namespace quarantine {
+
+namespace {
+
+using std::chrono::steady_clock;
+
+AppError has_changed() {
+  return error::quarantine(
+      "The file has changed since it was scanned. Scan it again before quarantining it.");
+}
+
+VaultMeta meta_of(const std::filesystem::path& path, const files::Facts& facts, const cipher::Nonce& nonce,
+                  const std::string& sealed_sha256) {
+  VaultMeta meta{.original_path = text::valid_utf8(path.string()),
+                 .original_size = facts.size,
+                 .encrypted_hash = sealed_sha256,
+                 .original_mode = facts.mode,
+                 .original_modified = times::rfc3339(facts.modified)};
+  for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
+  if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
+  return meta;
+}
+
+/// Seals the content of `source` as a new item.
+Result<> seal(const OpenFile& source, const files::Facts& facts, const std::filesystem::path& path,
+              const VaultItem& item, const cipher::Key& key, std::optional<std::string_view> sha256) {
+  const cipher::Nonce nonce = cipher::random_nonce();
+  const OpenFile content = TRY(item.begin());
+  const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
+  if (sha256 && digests.plain != *sha256) return has_changed();
+  return item.finish(content, meta_of(path, facts, nonce, digests.sealed));
+}
+
+/// Removes the file only if it is still the one that was read, as it was then.
+Result<> remove_source(const std::filesystem::path& path, const files::Facts& as_read) {
+  const Result<files::Facts> now = files::facts(path, files::Links::Refuse);
+  if (now.ok() && *now != as_read) return has_changed();
+  const Result<> removed = now.ok() ? files::remove(path) : now.error();
+  if (!removed.ok()) {
+    return error::quarantine(
+        fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
+                    path.string(), removed.error().message));
+  }
+  files::flush_folder(path.parent_path()).ignore();  // at worst a power cut brings the file back
+  return {};
+}
+
+}  // namespace
+
+QuarantineVault::QuarantineVault(const std::filesystem::path& data_folder)
+    : folder_(data_folder / "quarantine_vault"), key_file_(data_folder / ".vault_key") {}
+
+void QuarantineVault::tidy() {
+  const std::lock_guard changing(changing_);
+  remove_unfinished_items(folder_);
+}
+
+Result<uint64_t> QuarantineVault::quarantine_file(const std::filesystem::path& path, std::string_view id) {
+  return take_in(path, id, std::nullopt);
+}
+
+Result<uint64_t> QuarantineVault::quarantine_verified(const std::filesystem::path& path, std::string_view id,
+                                                      std::string_view sha256) {
+  return take_in(path, id, sha256);
+}
+
+Result<uint64_t> QuarantineVault::take_in(const std::filesystem::path& path, std::string_view id,
+                                          std::optional<std::string_view> sha256) {
+  constexpr std::string_view kReading = "Failed to read file for quarantine";
+  const VaultItem item = TRY(VaultItem::of(folder_, id));
+  const std::lock_guard changing(changing_);
+  remove_unfinished_items(folder_);
+  if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
+
+  const OpenFile source = TRY(or_tell(kReading, files::open_regular(path, files::Links::Refuse)));
+  const files::Facts as_read = TRY(or_tell(kReading, files::facts(source)));
+  const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
+  TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
+  TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));
+
+  Result<> moved = seal(source, as_read, path, item, key, sha256);
+  if (moved.ok()) moved = remove_source(path, as_read);
+  if (!moved.ok()) {
+    item.remove().ignore();
+    return moved.error();
+  }
+  logging::info("File quarantined and encrypted: {} -> {}", path.string(), item.content_path().string());
+  return as_read.size;
+}
+
+bool QuarantineVault::has_file(std::string_view id) const {
+  const Result<VaultItem> item = VaultItem::of(folder_, id);
+  return item.ok() && item->exists();
+}
+
+Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
+  const VaultMeta meta = TRY(TRY(VaultItem::of(folder_, id)).meta());
+  QuarantinedFile file{.path = meta.original_path, .size = meta.original_size, .mode = meta.original_mode};
+  if (meta.original_path_bytes)
+    file.path = base64::decode(*meta.original_path_bytes).value_or(meta.original_path);
+  if (meta.original_modified) file.modified = times::parse_rfc3339(*meta.original_modified);
+  return file;
+}
+
+Result<std::string> QuarantineVault::open_item(std::string_view id, const OpenFile& target) const {
+  const VaultItem item = TRY(VaultItem::of(folder_, id));
+  const VaultMeta meta = TRY(item.meta());
+  const OpenFile content = TRY(item.content());
+  const cipher::Key key = TRY(vault_key::read(key_file_));
+  cipher::Nonce nonce;
+  if (meta.nonce.size() != nonce.size()) return error::quarantine("Invalid nonce in metadata");
+  std::ranges::transform(meta.nonce, nonce.begin(), [](uint8_t byte) { return std::byte{byte}; });
+  return vault_content::open(content, meta.encrypted_hash, target, key, nonce);
+}
+
+void QuarantineVault::note_restored(const std::filesystem::path& path) {
+  restored_.lock_anyway()->add(path, steady_clock::now());
+}
+
+void QuarantineVault::forget_restored(const std::filesystem::path& path) {
+  restored_.lock_anyway()->remove(path);
+}
+
+bool QuarantineVault::take_restored(const std::filesystem::path& path) {
+  return restored_.lock_anyway()->has(path, steady_clock::now());
+}
+
+void QuarantineVault::finish_restore(std::string_view id, const std::filesystem::path& path) {
+  note_restored(path);
+  const Result<> removed = remove_item(id);
+  if (!removed.ok()) logging::warn("The sealed copy of a restored file stays: {}", removed.error().message);
+  logging::info("File restored from vault: {}", path.string());
+}
+
+Result<> QuarantineVault::delete_file(std::string_view id) {
+  TRY(remove_item(id));
+  logging::info("Vault file permanently deleted: {}", id);
+  return {};
+}
+
+Result<> QuarantineVault::remove_item(std::string_view id) {
+  const VaultItem item = TRY(VaultItem::of(folder_, id));
+  const std::lock_guard changing(changing_);
+  return item.remove();
+}
+
+Result<QuarantineVault::HandOver> QuarantineVault::hand_over() {
+  const std::lock_guard changing(changing_);
+  const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
+  const std::string_view bytes(reinterpret_cast<const char*>(key.data()), key.size());
+  return HandOver{.folder = folder_.string(), .key = hasher::hex_lower(bytes)};
+}
+
+bool QuarantineVault::remove_if_empty() {
+  const std::lock_guard changing(changing_);
+  remove_unfinished_items(folder_);
+  std::error_code failure;
+  const bool is_empty = std::filesystem::is_empty(folder_, failure);
+  const bool is_missing = failure == std::errc::no_such_file_or_directory;
+  if (failure && !is_missing) {
+    logging::warn("Could not read the vault folder: {}", failure.message());
+    return false;
+  }
+  if (!is_missing && !is_empty) return false;
+  std::filesystem::remove(folder_, failure);
+  if (failure) {
+    logging::warn("Could not remove the empty vault folder: {}", failure.message());
+    return false;
+  }
+  const Result<> removed = files::remove(key_file_);
+  if (!removed.ok()) logging::warn("Could not remove the vault key: {}", removed.error().message);
+  return removed.ok();
+}
+
+}  // namespace quarantine

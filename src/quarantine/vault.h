@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/files.h"
+#include "base/locked.h"
+#include "base/times.h"
+#include "quarantine/restored_paths.h"
+
+namespace quarantine {
+
+/// A file in quarantine, as it was in its place.
+struct QuarantinedFile {
+  /// Byte for byte, also when that is no valid text.
+  std::filesystem::path path;
+  uint64_t size = 0;
+  /// Items of other editions may lack these.
+  std::optional<uint32_t> mode;
+  std::optional<times::Time> modified;
+};
+
+/// Keeps quarantined files encrypted, each under the id that its caller gives it. At every moment a file is
+/// whole in its place or in here, also after a crash or a power cut.
+///
+/// Any thread may call. One file is taken in at a time; a large one keeps others who change the vault
+/// waiting, while has_file, describe, open_item and take_restored never wait for it. Every failure is a
+/// Quarantine error made for the person.
+class QuarantineVault {
+ public:
+  /// Touches no file.
+  explicit QuarantineVault(const std::filesystem::path& data_folder);
+
+  /// Removes what a crash left unfinished. Taking in the next file does so too.
+  void tidy();
+
+  /// Moves a regular file into the vault and gives its size; a symbolic link is refused. After a failure the
+  /// file is untouched in its place, and the vault has nothing of it. An id that is in use is refused, and
+  /// its item stays.
+  Result<uint64_t> quarantine_file(const std::filesystem::path& path, std::string_view id);
+  /// The same, only while the file's content has this SHA-256.
+  Result<uint64_t> quarantine_verified(const std::filesystem::path& path, std::string_view id,
+                                       std::string_view sha256);
+
+  /// Whether the vault holds a whole item under this id.
+  bool has_file(std::string_view id) const;
+  Result<QuarantinedFile> describe(std::string_view id) const;
+  /// Writes the item's content into `target`, a new file that the caller flushes and puts in place when this
+  /// has succeeded, and throws away otherwise. Gives the content's SHA-256. The item stays.
+  Result<std::string> open_item(std::string_view id, const OpenFile& target) const;
+
+  /// Keeps the file watcher away from a path for 30 seconds; say it before the restored file appears there.
+  void note_restored(const std::filesystem::path& path);
+  /// Takes that back when the restore failed.
+  void forget_restored(const std::filesystem::path& path);
+  /// Whether the path was restored in the last 30 seconds.
+  bool take_restored(const std::filesystem::path& path);
+
+  /// Removes the item, whose content stands at `path` by now, flushed.
+  void finish_restore(std::string_view id, const std::filesystem::path& path);
+  /// Removes the item and with it the content, for good. No item is no failure.
+  Result<> delete_file(std::string_view id);
+
+  /// What the protection service needs to take the items over. Makes the key when there is none.
+  struct HandOver {
+    std::string folder;
+    /// 64 lower-case hexadecimal digits.
+    std::string key;
+  };
+  Result<HandOver> hand_over();
+  /// Removes folder and key when there is no item; true when both are gone.
+  bool remove_if_empty();
+
+ private:
+  Result<uint64_t> take_in(const std::filesystem::path& path, std::string_view id,
+                           std::optional<std::string_view> sha256);
+  Result<> remove_item(std::string_view id);
+
+  const std::filesystem::path folder_;
+  const std::filesystem::path key_file_;
+  /// Held by whoever changes files of the vault.
+  std::mutex changing_;
+  Locked<RestoredPaths> restored_;
+};
+
+}  // namespace quarantine

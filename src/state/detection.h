@@ -1,0 +1,18 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "state/types.h"
+
+namespace types {
+
+/// A threat and the file on the disk that is or holds it, as it was when it was found.
+struct Detection {
+  types::ThreatInfo threat;
+  std::string sha256;
+  /// `threat.path` is its text, which may stand for another file where a path is not valid text.
+  std::filesystem::path file;
+};
+
+}  // namespace types
