@@ -38,8 +38,8 @@ struct FleetStatus {
 /// which may take seconds: never on the main thread.
 FleetStatus status_for(db::Database& store);
 
-/// The same from whoever holds the membership: the protection service, while it carries the work. Fails like a
-/// call of the service.
+/// The same from whoever holds the membership: the protection service, while it carries the work. Fails like
+/// a call of the service.
 Result<FleetStatus> current_status(db::Database& store, protection_service::ServiceLink& link);
 
 }  // namespace fleet
