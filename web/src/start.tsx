@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client";
-import { invoke } from "./core/commands";
+import { invoke } from "./core/call";
 import { platform } from "./core/platform";
 import { ErrorScreen } from "./frame/ErrorScreen";
 import { Layout } from "./frame/Layout";

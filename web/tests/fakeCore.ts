@@ -1,3 +1,5 @@
+import type { ProtectionStatus } from "../src/core/features/protection";
+
 /** What a command answers: a value, or what a function gives for its arguments. It fails with what it throws. */
 type Answer = unknown | ((args: Record<string, unknown>) => unknown);
 
@@ -50,7 +52,7 @@ export const PROTECTED = {
     { id: "usb-guard", name: "USB Guard", enabled: false, status: "inactive" },
     { id: "webcam", name: "Webcam Alert", enabled: false, status: "unavailable" },
   ],
-};
+} satisfies ProtectionStatus;
 
 /** Lets everything that waits on answered promises go on. */
 export async function settle() {

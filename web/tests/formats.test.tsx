@@ -1,6 +1,6 @@
 import { render } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { Detection } from "../src/core/records";
+import type { Detection } from "../src/core/features/findings";
 import { showAge, showDate, showDateAndTime, showTime } from "../src/formats/dates";
 import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";

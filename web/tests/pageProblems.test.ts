@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { PageProblem } from "../src/core/records";
+import type { PageProblem } from "../src/core/features/app";
 import { fakeCore } from "./fakeCore";
 
 let core: ReturnType<typeof fakeCore>;

@@ -1,4 +1,4 @@
-import type { ScanProgress, ThreatInfo } from "../src/core/records";
+import type { ScanProgress, ThreatInfo } from "../src/core/features/scans";
 
 export function threat(id: string, more: Partial<ThreatInfo> = {}): ThreatInfo {
   return {

@@ -1,5 +1,5 @@
-import { invoke } from "./commands";
-import type { PageProblem } from "./records";
+import { invoke } from "./call";
+import type { PageProblem } from "./features/app";
 
 const SEND_AFTER_MS = 1500;
 const MOST_KEYS = 50;

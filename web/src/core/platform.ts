@@ -1,6 +1,6 @@
 import { createStore } from "../stores/store";
-import { invoke } from "./commands";
-import type { PlatformInfo } from "./records";
+import { invoke } from "./call";
+import type { PlatformInfo } from "./features/app";
 
 const assumed: PlatformInfo = { os: "windows", arch: "x86_64" };
 

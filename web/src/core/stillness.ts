@@ -1,5 +1,5 @@
 import { createStore } from "../stores/store";
-import { listen } from "./commands";
+import { listen } from "./call";
 
 const STILL_AFTER_MS = 60_000;
 const INPUTS = ["pointermove", "pointerdown", "keydown", "wheel", "touchstart"];

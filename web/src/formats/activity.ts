@@ -1,4 +1,4 @@
-import type { ActivityEntry } from "../core/records";
+import type { ActivityEntry } from "../core/features/app";
 
 const DEEDS: Record<string, string> = {
   deleted: "Deleted",

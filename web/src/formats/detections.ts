@@ -1,4 +1,4 @@
-import type { Detection, FoundFile } from "../core/records";
+import type { Detection, FoundFile } from "../core/features/findings";
 import { scanName } from "./scans";
 
 const OUTCOMES: Record<string, string> = {

@@ -1,4 +1,4 @@
-import type { ModuleStatus } from "../core/records";
+import type { ModuleStatus } from "../core/features/protection";
 import { showList } from "./lists";
 
 /** How a module of the protection stands, in a word and its colour. */

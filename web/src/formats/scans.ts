@@ -1,4 +1,4 @@
-import type { ScanHistoryEntry, ScanScheduleView } from "../core/records";
+import type { ScanHistoryEntry, ScanScheduleView } from "../core/features/scans";
 import { showDate, showTime } from "./dates";
 import { showDuration } from "./duration";
 import { counted, showCount } from "./numbers";

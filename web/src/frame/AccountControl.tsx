@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { UserProfile } from "../core/records";
+import type { UserProfile } from "../core/features/signIn";
 import { ErrorText } from "../parts/ErrorText";
 import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";

@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
-import { askWindow, errorText } from "../core/commands";
+import { askWindow, errorText } from "../core/call";
 import { reportProblem } from "../core/pageProblems";
 
 interface Props {

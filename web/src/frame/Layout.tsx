@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { invoke, listen } from "../core/commands";
+import { invoke, listen } from "../core/call";
 import { goTo, usePath } from "../core/router";
 import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";

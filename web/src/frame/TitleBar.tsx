@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { askWindow, invoke } from "../core/commands";
+import { askWindow, invoke } from "../core/call";
 import { platform } from "../core/platform";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";

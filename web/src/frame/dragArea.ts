@@ -1,5 +1,5 @@
 import type { MouseEvent } from "react";
-import { askWindow } from "../core/commands";
+import { askWindow } from "../core/call";
 
 /** Where the pointer was pressed, until it moves or lets go. */
 let pressed: { x: number; y: number } | null = null;

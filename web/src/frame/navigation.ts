@@ -1,4 +1,4 @@
-import type { PlatformInfo } from "../core/records";
+import type { PlatformInfo } from "../core/features/app";
 import type { IconName } from "../parts/Icon";
 
 interface Destination {

@@ -1,4 +1,4 @@
-import type { ModuleStatus, OverallStatus } from "../core/records";
+import type { ModuleStatus, OverallStatus } from "../core/features/protection";
 import { counted } from "../formats/numbers";
 import type { ProtectionState } from "../stores/protection";
 

@@ -1,4 +1,4 @@
-import type { ScanHistoryEntry } from "../core/records";
+import type { ScanHistoryEntry } from "../core/features/scans";
 import { showAge } from "../formats/dates";
 import { counted } from "../formats/numbers";
 import { fullScanIsDue, lastScan, scanHistory } from "../stores/scanHistory";

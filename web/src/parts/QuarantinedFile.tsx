@@ -1,4 +1,4 @@
-import type { QuarantineItem } from "../core/records";
+import type { QuarantineItem } from "../core/features/quarantine";
 import { showDate } from "../formats/dates";
 import { showSize } from "../formats/numbers";
 import { folderOf, nameOf, showName } from "../formats/paths";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Detection } from "../core/records";
+import type { Detection } from "../core/features/findings";
 import { showDate } from "../formats/dates";
 import type { DetectionHistory } from "../stores/detections";
 import { FileRecord } from "./FileRecord";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Detection } from "../core/records";
+import type { Detection } from "../core/features/findings";
 import { nameOf } from "../formats/paths";
 import { decideAgain, type Decision, type Outcome } from "../stores/decideAgain";
 import { FileRecord } from "./FileRecord";

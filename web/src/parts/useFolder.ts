@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { errorText, invoke } from "../core/commands";
+import { errorText, invoke } from "../core/call";
 
 /** Opens the folder that holds a listed item, and keeps why that failed. */
 export function useFolder(kind: "quarantine" | "detection" | "exclusion", id: string) {

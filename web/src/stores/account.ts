@@ -1,5 +1,5 @@
-import { errorText, invoke } from "../core/commands";
-import type { UserProfile } from "../core/records";
+import { errorText, invoke } from "../core/call";
+import type { UserProfile } from "../core/features/signIn";
 import { createStore } from "./store";
 
 export interface AccountState {

@@ -1,4 +1,4 @@
-import { invoke } from "../core/commands";
+import { invoke } from "../core/call";
 import { createAnswer } from "./answer";
 
 /** What the program did lately for the person, newest first. */

@@ -1,4 +1,4 @@
-import { errorText } from "../core/commands";
+import { errorText } from "../core/call";
 import { Changes } from "./changes";
 import { createStore } from "./store";
 

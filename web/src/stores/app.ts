@@ -1,5 +1,5 @@
-import { invoke } from "../core/commands";
-import type { AppStats, SystemHealth } from "../core/records";
+import { invoke } from "../core/call";
+import type { AppStats, SystemHealth } from "../core/features/app";
 import { createStore } from "./store";
 
 export const THEMES = ["light", "dark", "system"] as const;

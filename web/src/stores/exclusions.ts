@@ -1,4 +1,4 @@
-import { invoke } from "../core/commands";
+import { invoke } from "../core/call";
 import { createAnswer } from "./answer";
 
 /** Files that people marked safe and folders that are never scanned, newest first. */

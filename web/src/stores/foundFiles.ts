@@ -1,4 +1,4 @@
-import { invoke } from "../core/commands";
+import { invoke } from "../core/call";
 import { createAnswer } from "./answer";
 
 /** The files that were found, newest first. One that waits for a decision may be an old one: this is all the core

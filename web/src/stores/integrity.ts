@@ -1,4 +1,4 @@
-import { invoke } from "../core/commands";
+import { invoke } from "../core/call";
 import { createAnswer } from "./answer";
 
 /** Whether the program's own files are as they were installed. */

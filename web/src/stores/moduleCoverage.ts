@@ -1,4 +1,4 @@
-import { invoke } from "../core/commands";
+import { invoke } from "../core/call";
 import { createAnswer } from "./answer";
 
 /** What each module of the protection watches. */

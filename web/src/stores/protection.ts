@@ -1,5 +1,6 @@
-import { errorText, invoke } from "../core/commands";
-import type { FindingSummary, ModuleStatus, OverallStatus, ProtectionStatus } from "../core/records";
+import { errorText, invoke } from "../core/call";
+import type { FindingSummary } from "../core/features/findings";
+import type { ModuleStatus, OverallStatus, ProtectionStatus } from "../core/features/protection";
 import { Changes } from "./changes";
 import { confirmation } from "./confirmation";
 import { createStore } from "./store";

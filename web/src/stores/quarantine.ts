@@ -1,5 +1,5 @@
-import { errorText, invoke } from "../core/commands";
-import type { QuarantineItem } from "../core/records";
+import { errorText, invoke } from "../core/call";
+import type { QuarantineItem } from "../core/features/quarantine";
 import { Changes } from "./changes";
 import { protection } from "./protection";
 import { createStore } from "./store";

@@ -1,5 +1,5 @@
-import { errorText, invoke } from "../core/commands";
-import type { ScanProgress, ScanStatus, ScanType } from "../core/records";
+import { errorText, invoke } from "../core/call";
+import type { ScanProgress, ScanStatus, ScanType } from "../core/features/scans";
 import { Changes } from "./changes";
 import { protection } from "./protection";
 import { quarantine } from "./quarantine";

@@ -1,4 +1,4 @@
-import type { ScanProgress } from "../core/records";
+import type { ScanProgress } from "../core/features/scans";
 
 /** A threat that a scan found, and what became of it. */
 export interface Finding {

@@ -1,5 +1,5 @@
-import { invoke } from "../core/commands";
-import type { ScanHistoryEntry } from "../core/records";
+import { invoke } from "../core/call";
+import type { ScanHistoryEntry } from "../core/features/scans";
 import { createAnswer } from "./answer";
 
 const FULL_SCAN_EVERY_MS = 30 * 24 * 60 * 60 * 1000;

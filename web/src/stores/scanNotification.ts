@@ -1,4 +1,4 @@
-import { invoke } from "../core/commands";
+import { invoke } from "../core/call";
 import { showCount } from "../formats/numbers";
 import type { ScanResult } from "./scan";
 

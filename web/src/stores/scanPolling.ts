@@ -1,6 +1,6 @@
-import { errorText, invoke } from "../core/commands";
+import { errorText, invoke } from "../core/call";
 import { reportProblem } from "../core/pageProblems";
-import type { ScanProgress } from "../core/records";
+import type { ScanProgress } from "../core/features/scans";
 
 const TICK_MS = 250;
 const FAILURES_TO_SILENCE = 16;

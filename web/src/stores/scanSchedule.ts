@@ -1,5 +1,5 @@
-import { invoke } from "../core/commands";
-import type { ScanSchedule } from "../core/records";
+import { invoke } from "../core/call";
+import type { ScanSchedule } from "../core/features/scans";
 import { createAnswer } from "./answer";
 
 const view = createAnswer(() => invoke("get_scan_schedule"));

@@ -1,4 +1,4 @@
-import { errorText, invoke } from "../core/commands";
+import { errorText, invoke } from "../core/call";
 import { Changes } from "./changes";
 import { createStore } from "./store";
 

@@ -95,7 +95,7 @@ const PICTURES = [
   ["quarantine-long", "/quarantine?list=long", "document.querySelector('.main').scrollTop = 200000"],
   ["quarantine-unread", "/quarantine?fail=get_quarantine_items,get_detection_history"],
   ["quarantine-delete", "/quarantine", press("Delete")],
-  ["threat-waiting", "/threat/threat-0"],
+  ["threat-waiting", "/threat/threat-0?status=threats"],
   ["threat-quarantined", "/threat/threat-4"],
   ["threat-unknown", "/threat/other"],
   ["partial", "/privacy?status=partial"],

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { FoundFile } from "../../core/records";
+import type { FoundFile } from "../../core/features/findings";
 import { showFate, worstFirst } from "../../formats/detections";
 import { Answered } from "../../parts/Answered";
 import { FileRecord } from "../../parts/FileRecord";

@@ -1,4 +1,5 @@
-import type { ActivityEntry, Detection } from "../../core/records";
+import type { ActivityEntry } from "../../core/features/app";
+import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
 import { showDeed } from "../../formats/activity";
 import { showDate } from "../../formats/dates";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { errorText, invoke } from "../../core/commands";
+import { errorText, invoke } from "../../core/call";
 import { showList } from "../../formats/lists";
 import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { IntegrityReport } from "../../core/records";
+import type { IntegrityReport } from "../../core/features/protection";
 import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { FilePath } from "../../parts/FilePath";

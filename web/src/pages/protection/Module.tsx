@@ -1,4 +1,4 @@
-import type { ModuleCoverage, ModuleStatus } from "../../core/records";
+import type { ModuleCoverage, ModuleStatus } from "../../core/features/protection";
 import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { showName } from "../../formats/paths";

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { Detection } from "../../core/records";
+import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
 import { counted } from "../../formats/numbers";
 import { DetectionList } from "../../parts/DetectionList";

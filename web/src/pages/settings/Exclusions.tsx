@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { invoke } from "../../core/commands";
-import type { Exclusion } from "../../core/records";
+import { invoke } from "../../core/call";
+import type { Exclusion } from "../../core/features/findings";
 import { counted } from "../../formats/numbers";
 import { nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ScanScheduleView } from "../../core/records";
+import type { ScanScheduleView } from "../../core/features/scans";
 import { showDateAndTime } from "../../formats/dates";
 import { weekday, WEEKDAYS } from "../../formats/scans";
 import { Answered } from "../../parts/Answered";

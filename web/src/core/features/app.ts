@@ -1,0 +1,69 @@
+export interface StartupStatus {
+  ready: boolean;
+  failed: string | null;
+}
+
+export interface PlatformInfo {
+  os: "macos" | "windows" | "linux";
+  arch: string;
+}
+
+/** Something that went wrong in the pages, grouped with its repeats. */
+export interface PageProblem {
+  kind: "script" | "promise" | "screen" | "scan_not_answering" | "scan_answer_back";
+  level?: "warning";
+  message: string;
+  detail: string | null;
+  screen: string;
+  count: number;
+  context?: Record<string, string | number | boolean>;
+}
+
+/** Something that the program did for the person. */
+export interface ActivityEntry {
+  id: string;
+  /** A dotted word: "file.deleted". */
+  kind: string;
+  status: string;
+  done: boolean;
+  message: string;
+  at: string;
+}
+
+export interface AppStats {
+  threats_blocked: number;
+  malware_detected: number;
+  scans_completed: number;
+  files_monitored: number;
+}
+
+export interface SystemHealth {
+  cpu_usage: number;
+  cpu_window_secs: number;
+  memory_usage: number;
+  memory_total_gb: number;
+  memory_used_gb: number;
+  disk_usage: number;
+  disk_total_gb: number;
+  disk_used_gb: number;
+  disk_drive: string;
+  disk_total_bytes: number;
+  disk_used_bytes: number;
+}
+
+export interface AppCommands {
+  startup_status(): StartupStatus;
+  platform_info(): PlatformInfo;
+  take_pending_page(): string | null;
+  report_problems(args: { problems: PageProblem[] }): void;
+  show_notification(args: { title: string; body: string; page: string | null }): void;
+  open_folder(args: { kind: "quarantine" | "detection" | "exclusion"; id: string }): void;
+  get_app_version(): string;
+  get_app_stats(): AppStats;
+  get_activity_log(args: { limit: number }): ActivityEntry[];
+  get_system_health(): SystemHealth;
+}
+
+declare module "../call" {
+  interface Commands extends AppCommands {}
+}

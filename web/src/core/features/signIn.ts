@@ -1,0 +1,24 @@
+/** The signed-in person. */
+export interface UserProfile {
+  user_id: string;
+  name: string;
+  email: string;
+  /** A picture as a "data:" address, or empty. */
+  avatar: string;
+  provider: string;
+}
+
+export interface SignInCommands {
+  /** Whether somebody is signed in. */
+  auth_check(): boolean;
+  get_user_profile(): UserProfile | null;
+  /** Waits until people have signed in through their browser. */
+  sign_in(): UserProfile;
+  sign_in_cancel(): void;
+  auth_logout(): void;
+  open_account_page(): void;
+}
+
+declare module "../call" {
+  interface Commands extends SignInCommands {}
+}

@@ -1,0 +1,51 @@
+import type { AppCommands, PlatformInfo } from "../../../src/core/features/app";
+import { asked, hoursAgo } from "../asked";
+
+const empty = asked.get("list") === "empty";
+
+export const answers: AppCommands = {
+  startup_status: () => ({
+    ready: !asked.has("start"),
+    failed: asked.get("start") === "failed" ? "the local store could not be opened." : null,
+  }),
+  platform_info: () => ({ arch: "x86_64", os: (asked.get("os") ?? "macos") as PlatformInfo["os"] }),
+  take_pending_page: () => null,
+  report_problems: ({ problems }) => console.log("Reported:", problems),
+  show_notification: (notification) => console.log("Notified:", notification),
+  open_folder() {
+    throw "That is not a folder on this computer.";
+  },
+  get_app_version: () => "0.4.16",
+  get_app_stats: () => ({
+    threats_blocked: empty ? 0 : 12,
+    malware_detected: empty ? 0 : 9,
+    scans_completed: empty ? 0 : 41,
+    files_monitored: empty ? 0 : 1284911,
+  }),
+  get_activity_log: () =>
+    empty
+      ? []
+      : [
+          {
+            id: "deed",
+            kind: "file.deleted",
+            status: "recycle_bin",
+            done: true,
+            message: "keygen.exe, found as Malware.Known.Signature, went to the Recycle Bin",
+            at: hoursAgo(100),
+          },
+        ],
+  get_system_health: () => ({
+    cpu_usage: 12.5,
+    cpu_window_secs: 5,
+    memory_usage: 61.3,
+    memory_total_gb: 16,
+    memory_used_gb: 9.8,
+    disk_usage: 48.2,
+    disk_total_gb: 465.6,
+    disk_used_gb: 224.4,
+    disk_drive: "/",
+    disk_total_bytes: 499_934_192_435,
+    disk_used_bytes: 240_947_665_306,
+  }),
+};

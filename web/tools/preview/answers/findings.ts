@@ -1,0 +1,71 @@
+import type { Detection, Exclusion, FindingsCommands, FoundFile } from "../../../src/core/features/findings";
+import { asked, hoursAgo, many, remove } from "../asked";
+import { quarantinedIds, threats } from "../threats";
+
+const folder: Exclusion = {
+  id: "a",
+  kind: "folder",
+  path: "/Users/rosa/Projects/renderer/node_modules",
+  sha256: null,
+  added_at: hoursAgo(300),
+};
+const file: Exclusion = {
+  id: "b",
+  kind: "file",
+  path: "/Users/rosa/Tools/build-tools.bat",
+  sha256: "00",
+  added_at: hoursAgo(200),
+};
+const exclusions = [folder, file];
+
+const waits = asked.get("status") === "threats";
+const ACTIONS = ["reported", "reported", "allowed", "restored", "quarantined", "quarantined", "cleared"];
+const detections = threats.map((threat, at): Detection => {
+  const action = waits && !quarantinedIds.includes(threat.id) ? "reported" : ACTIONS[at]!;
+  return { ...threat, action, source: "scan:quick", ...(action === "reported" && { still_there: waits }) };
+});
+const reviews: Detection[] = [
+  {
+    ...threats[0]!,
+    id: "alert",
+    name: "Ransomware Behavior Detected",
+    threat_type: "ransomware",
+    action: "alerted",
+    source: null,
+    review: "alert",
+  },
+  {
+    ...threats[4]!,
+    id: "gone",
+    action: "reported",
+    source: "realtime",
+    still_there: false,
+    review: "check",
+  },
+];
+const history = asked.get("list") === "reviews" ? [...reviews, ...detections] : detections;
+
+const STATES: Record<string, FoundFile["state"]> = {
+  quarantined: "quarantined",
+  allowed: "marked_safe",
+  restored: "restored",
+  cleared: "cleared",
+};
+
+export const answers: FindingsCommands = {
+  get_findings: () =>
+    many(detections).map((each) => ({
+      ...each,
+      state: STATES[each.action] ?? (each.still_there ? "needs_action" : "gone"),
+    })),
+  get_detection_history: () => many(history),
+  mark_detection_reviewed: ({ id }) => void delete history.find((each) => each.id === id)?.review,
+  trust_reported_threat: () => file,
+  exclude_reported_threat_folder: () => ({ exclusion: folder, cleared: [] }),
+  list_exclusions: () => many(exclusions),
+  add_excluded_folder: () => null,
+  remove_exclusion: ({ id }) => remove(exclusions, id),
+  carried_over_exclusions: () => (asked.has("carried") ? exclusions : []),
+  keep_carried_over_exclusions: () => 2,
+  forget_carried_over_exclusions() {},
+};

@@ -1,0 +1,32 @@
+// Stands in for the core, to look at the pages without the program. Each feature's answers stand in its file in
+// answers/. The address says what they are:
+//   /settings?theme=light&os=windows&status=partial&start=failed
+//   /scan?scan=running, paused, silent, findings, settled, clean, unread, stopped or nothing
+//   /quarantine?list=empty, reviews or long (10,000 rows)
+//   /protection?integrity=changed, none or watched
+// and which commands fail, answer with nothing, or never answer:
+//   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
+// With &user=NAME somebody is signed in, with &picture in the title bar. With &carried there are exclusions of before.
+// The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
+// (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
+import { asked } from "./asked";
+
+type Answers = Record<string, (args?: object) => unknown>;
+const answers: Answers = Object.assign(
+  {},
+  ...Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true, import: "answers" })),
+);
+const listed = (name: string, command: string) => (asked.get(name) ?? "").split(",").includes(command);
+
+window.core = {
+  async invoke(command, args) {
+    if (listed("silent", command)) return new Promise(() => {});
+    if (listed("fail", command)) throw "Database error: disk I/O error";
+    if (command.startsWith("plugin:")) return console.log(command, args);
+    if (listed("empty", command)) return null;
+    const answer = answers[command];
+    if (!answer) throw `Command ${command} not found`;
+    return structuredClone(answer(args));
+  },
+  listen: () => () => {},
+};
