@@ -6,6 +6,7 @@
 #include "fleet/status.h"
 #include "private_keychain.h"
 #include "private_store.h"
+#include "scripted_service.h"
 
 namespace {
 
@@ -63,11 +64,21 @@ TEST_F(Fleet, ATokenThatDoesNotOpenIsNoMembershipAndNoSecret) {
   EXPECT_TRUE(fleet::status_for(*store_).enrolled);
 }
 
-TEST_F(Fleet, ReadsTheStatusThatTheProtectionServiceSends) {
-  const auto status =
-      record::read<fleet::FleetStatus>(R"({"enrolled":true,"shared":["all"],"newer":1})").value();
+TEST_F(Fleet, TheProtectionServiceTellsTheStatusWhileItHoldsTheMembership) {
+  using protection_service::Data;
+  using protection_service::Reply;
+  const auto data = [](const char* text) { return Reply(Data{json::parse(text).value()}); };
+  protection_service::ServiceLink link(
+      std::make_unique<ScriptedService>(std::deque<Result<Reply>>{
+          Reply(protection_service::Status{}), data(R"({"enrolled":true,"shared":["all"],"newer":1})"),
+          data(R"({"enrolled":true})")}),
+      true);
+  EXPECT_FALSE(fleet::current_status(*store_, link)->enrolled);
+  link.refresh();
+  const auto status = fleet::current_status(*store_, link).value();
+  EXPECT_TRUE(status.enrolled);
   EXPECT_FALSE(status.own || status.organization || status.programs_shared || status.watching_told);
-  EXPECT_FALSE(record::read<fleet::FleetStatus>(R"({"enrolled":true})").ok());
+  EXPECT_FALSE(fleet::current_status(*store_, link).ok()) << "what is shared is missing";
 }
 
 TEST_F(Fleet, AStoreThatFailsIsNoEmptyListOfConsoleChanges) {
