@@ -1,36 +1,31 @@
 #include "fleet/status.h"
 
 #include <algorithm>
+#include <array>
 #include <fmt/format.h>
 
 namespace fleet {
 
 namespace {
 
-const std::vector<std::string> kShared = {
+constexpr std::array kShared = {
     "This computer's name, system version and Smart App Control setting, and Quelvane version",
     "Which protection modules are on, whether the Quelvane app is open, and the security score",
     "Security check results (firewall, disk encryption, Remote Desktop, guest account…)",
     "How many system updates are waiting",
     "Threats Quelvane finds after you join: their name, file location, whether they were quarantined, and "
-    "which you "
-    "marked reviewed here",
+    "which you marked reviewed here",
     "Installed programs, whether each has an update, and which you have not opened for 90 days or more — "
-    "never when "
-    "you use them",
+    "never when you use them",
     "Device health: battery wear, disk health, memory errors and whether the camera works, as the system "
-    "reports "
-    "them, and which network adapters are connected — never what goes over them, nor when the camera is used",
+    "reports them, and which network adapters are connected — never what goes over them, nor when the "
+    "camera is used",
     "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, whether it worked, and "
-    "the user "
-    "who ran it",
+    "the user who ran it",
     "What's Watching, when your company's plan includes it: what on this computer can see what is done "
-    "online or "
-    "control it (proxies, certificates, browser policies and extensions, remote-access and monitoring "
-    "programs, who "
-    "manages it), the verdict on each and whether you marked it known here, and what removed programs left "
-    "behind — "
-    "never what you do online",
+    "online or control it (proxies, certificates, browser policies and extensions, remote-access and "
+    "monitoring programs, who manages it), the verdict on each and whether you marked it known here, and "
+    "what removed programs left behind — never what you do online",
     "Whether your company has cut this computer off the network, and since when"};
 
 /// The secret that shows the console which computer speaks. Nothing without a membership; an error when a
@@ -65,12 +60,11 @@ FleetStatus status_for(db::Database& store) {
                      .organization = setting("fleet_org_name"),
                      .last_report_at = setting("fleet_last_report_at"),
                      .last_error = setting("fleet_last_error"),
-                     .shared = kShared};
+                     .shared = {kShared.begin(), kShared.end()}};
   if (!token.ok()) {
     status.last_error = fmt::format(
         "This computer is in {}, but its enrollment does not open on this computer, so it is not reporting "
-        "there. "
-        "Join again below, or ask whoever manages it.",
+        "there. Join again below, or ask whoever manages it.",
         status.organization.value_or("a workspace"));
   }
   if (status.enrolled) {

@@ -28,7 +28,7 @@ Scope scope_of(const Place& place) {
     if constexpr (requires { where.machine_wide; }) return where.machine_wide;
     else if constexpr (std::is_same_v<Where, Several>)
       return std::ranges::find(where.places, Scope::Computer, scope_of) != where.places.end();
-    else return std::is_same_v<Where, ScheduledTask> || std::is_same_v<Where, Service>;
+    else return std::is_same_v<Where, ScheduledTask> || std::is_same_v<Where, SystemService>;
   };
   return std::visit(is_machine_wide, place.where) ? Scope::Computer : Scope::User;
 }

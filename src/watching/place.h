@@ -30,7 +30,7 @@ struct StartupShortcut {
 struct ScheduledTask {
   std::string name;
 };
-struct Service {
+struct SystemService {
   std::string name;
 };
 struct UserProxy {};
@@ -47,7 +47,7 @@ struct Several {
 
 /// Where in the system's settings something sits. Only Windows has such places.
 struct Place {
-  std::variant<RegistryValues, RegistryKey, StartupShortcut, ScheduledTask, Service, UserProxy, Policy,
+  std::variant<RegistryValues, RegistryKey, StartupShortcut, ScheduledTask, SystemService, UserProxy, Policy,
                Certificate, Several>
       where;
 

@@ -10,7 +10,7 @@ TEST(WatchingPlace, TellsPoliciesAndWhoseSettingItIs) {
   const auto registry = [](const char* key, bool machine_wide = false) {
     return Place{RegistryValues{{{"Other\\Key", "a"}, {key, "b"}}, machine_wide}};
   };
-  const Place service{Service{"s"}}, shortcut{StartupShortcut{"p"}}, policy{Policy{}};
+  const Place service{SystemService{"s"}}, shortcut{StartupShortcut{"p"}}, policy{Policy{}};
   const struct {
     Place place;
     bool is_policy;
