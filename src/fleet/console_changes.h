@@ -20,8 +20,7 @@ struct ConsoleChange {
                      record::field("text", &ConsoleChange::text));
 };
 
-/// The latest ones, oldest first. They outlive the membership. A list that makes no sense counts as empty;
-/// only a store that fails is an error.
+/// The latest ones, oldest first. They outlive the membership. Fails only when the store does.
 Result<std::vector<ConsoleChange>> console_changes(db::Database& store);
 
 }  // namespace fleet

@@ -44,8 +44,8 @@ Result<std::optional<std::string>> device_token(db::Database& store) {
 
 /// The list names who agreed; the computer's own membership has the empty name.
 bool programs_shared(db::Database& store) {
-  const auto agreed = record::read<std::vector<std::string>>(store.setting_or("fleet_programs_by", ""));
-  return agreed.ok() && std::ranges::find(*agreed, "") != agreed->end();
+  const auto agreed = store.get_list<std::string>("fleet_programs_by").value_or({});
+  return std::ranges::find(agreed, "") != agreed.end();
 }
 
 }  // namespace
