@@ -75,7 +75,7 @@ void CloudQuestions::send() {
   }
   if (threads_.run([this] { ask_waiting(); }).ok()) return;
   const std::lock_guard lock(mutex_);
-  --askers_;  // the others ask it, or the next one
+  --askers_;  // another one asks these too
 }
 
 /// On a thread of its own.

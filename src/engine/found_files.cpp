@@ -34,6 +34,7 @@ std::unordered_set<std::string> roots_below(const std::filesystem::path& root, c
   std::unordered_set<std::string> below;
   std::error_code missing;
   const std::filesystem::path place = std::filesystem::canonical(root, missing);
+  if (missing) return below;
   for (const auto& other : rules.other_roots) {
     const std::filesystem::path other_place = std::filesystem::canonical(other, missing);
     const auto [rest, other_rest] = std::ranges::mismatch(place, other_place);
