@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/logging.h"
-#include "base/text.h"
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
@@ -126,7 +125,7 @@ class ScanRun {
         paused = state.status == ScanStatus::Paused;
         if (paused || number < state.files_scanned) return;
         state.files_scanned = number;
-        state.current_file = text::valid_utf8(path.native());
+        state.current_file = path.native();
         state.progress =
             std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(files_.count()));
       });

@@ -1,7 +1,6 @@
 #include <mutex>
 
 #include "base/logging.h"
-#include "base/text.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/vault_failure.h"
@@ -34,7 +33,7 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
 Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, const std::string& sha256,
                                            db::Database& store) {
   if (store.is_trusted(sha256)) return std::optional<db::Exclusion>();
-  return std::optional(TRY(store.add_exclusion("file", text::valid_utf8(place.native()), sha256)));
+  return std::optional(TRY(store.add_exclusion("file", place.native(), sha256)));
 }
 
 /// Everybody knows of the restored file before it appears.

@@ -1,5 +1,4 @@
 #include "base/logging.h"
-#include "base/text.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
 #include "quarantine/quarantine.h"
@@ -35,7 +34,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   TRY(refuse_system_file(found.file));
   const types::ThreatInfo& threat = found.threat;
   const db::QuarantineItem item{.id = threat.id,
-                                .file_name = text::valid_utf8(found.file.filename().native()),
+                                .file_name = found.file.filename(),
                                 .original_path = threat.path,
                                 .threat_name = threat.name,
                                 .severity = threat.severity,
