@@ -74,10 +74,7 @@ Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
   return place;
 }
 
-}  // namespace
-
-Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
-  const std::lock_guard one_at_a_time(one_decision);
+Result<> restore(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   if (!vault.has_file(id)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
@@ -95,9 +92,40 @@ Result<> restore_item(std::string_view id, db::Database& store, quarantine::Quar
   return {};
 }
 
+/// For content that stands in its place already: the program died right after it got there.
+Result<> finish_restoring(std::string_view id, const std::filesystem::path& place, const std::string& sha256,
+                          db::Database& store, quarantine::QuarantineVault& vault) {
+  TRY(trust(place, sha256, store));
+  TRY(store.mark_threat_restored(id));
+  files::remove(unfinished_name(place, id)).ignore();
+  files::flush_folder(place.parent_path()).ignore();
+  vault.finish_restore(id, place);
+  return {};
+}
+
+}  // namespace
+
+Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  return restore(id, store, vault);
+}
+
+void go_on_restoring(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  if (!vault.has_file(id)) return;
+  const auto file = vault.describe(id);
+  const auto place = file.ok() ? where_it_stands(*file) : std::nullopt;
+  const Result<> restored =
+      place ? finish_restoring(id, *place, *file->sha256, store, vault) : restore(id, store, vault);
+  if (!restored.ok()) logging::error("Could not go on restoring a file: {}", restored.error().display());
+}
+
 Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
-  if (vault.has_file(id)) TRY(vault.delete_file(id));
+  if (vault.has_file(id)) {
+    TRY(store.begin_quarantine_deletion(id));
+    TRY(vault.delete_file(id));
+  }
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);
   else logging::warn("Quarantine item not found: {}", id);
   return {};

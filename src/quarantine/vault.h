@@ -22,6 +22,8 @@ struct QuarantinedFile {
   /// Items of other editions may lack these.
   std::optional<uint32_t> mode;
   std::optional<times::Time> modified;
+  /// Of the content.
+  std::optional<std::string> sha256;
 };
 
 /// Keeps quarantined files encrypted, each under the id that its caller gives it. At every moment a file is

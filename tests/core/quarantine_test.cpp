@@ -127,6 +127,22 @@ TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
 
+TEST_F(Quarantine, AFileThatIsRenamedMeanwhileWasNotTaken) {
+  ASSERT_TRUE(quarantine::quarantine_threat(find("a.com", "older"), "realtime", *store_, vault_));
+  bool was_renamed = true;
+  for (int step = 0; was_renamed; ++step) {
+    const types::Detection found = find("a.com", "bad");
+    was_renamed = false;
+    file_steps::interrupt(step, [&] {
+      was_renamed = true;
+      if (fs::exists(found.file)) fs::rename(found.file, people_ / "other name");
+    });
+    const bool is_taken = quarantine::quarantine_threat(found, "realtime", *store_, vault_);
+    EXPECT_EQ(is_taken, vault_.has_file(found.threat.id)) << step;
+  }
+  file_steps::interrupt(-1, {});
+}
+
 TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   const types::Detection found = find("a.txt", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
