@@ -84,7 +84,6 @@ Result<uint64_t> QuarantineVault::take_in(const std::filesystem::path& path, std
   constexpr std::string_view kReading = "Failed to read file for quarantine";
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const std::lock_guard changing(changing_);
-  remove_unfinished_items(folder_);
   if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
 
   const OpenFile source = TRY(or_tell(kReading, files::open_regular(path, files::Links::Refuse)));

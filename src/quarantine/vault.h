@@ -37,7 +37,7 @@ class QuarantineVault {
   /// Touches no file.
   explicit QuarantineVault(const std::filesystem::path& data_folder);
 
-  /// Removes what a crash left unfinished. Taking in the next file does so too.
+  /// Removes what a crash left unfinished. Looks through the whole vault, so only each start does it.
   void tidy();
 
   /// Moves a regular file into the vault and gives its size; a symbolic link is refused. After a failure the
