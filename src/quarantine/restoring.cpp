@@ -22,8 +22,9 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
   TRY(or_tell(kWriting, files::remove(beside)));  // of an attempt that a crash ended
   const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
   std::string sha256 = TRY(vault.open_item(id, target));
-  if (file.mode) TRY(or_tell(kWriting, files::set_mode(target, *file.mode)));
-  if (file.modified) TRY(or_tell(kWriting, files::set_modified(target, *file.modified)));
+  // Some disks refuse these, and the content matters more.
+  if (file.mode) files::set_mode(target, *file.mode).ignore();
+  if (file.modified) files::set_modified(target, *file.modified).ignore();
   TRY(or_tell(kWriting, files::flush(target)));
   return sha256;
 }

@@ -154,6 +154,16 @@ TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   EXPECT_EQ(read(people_ / "a (restored 2).txt"), "bad");
 }
 
+TEST_F(Quarantine, AFileComesBackToADiskThatRefusesItsMode) {
+  const types::Detection found = find("a", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  file_steps::refuse_modes(true);
+  const Result<> restored = quarantine::restore_item(found.threat.id, *store_, vault_);
+  file_steps::refuse_modes(false);
+  EXPECT_TRUE(restored.ok()) << restored.error().message;
+  EXPECT_EQ(read(found.file), "bad");
+}
+
 TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
   const types::Detection found = find("a/b", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
