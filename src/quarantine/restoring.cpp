@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <mutex>
 
 #include "base/logging.h"
@@ -29,11 +30,14 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
   return sha256;
 }
 
-/// The exclusion that makes scans and monitors leave the file alone; nothing when its content is trusted
-/// already.
+/// The exclusion that makes scans and monitors leave the file alone. Each file has its own, also beside
+/// others of the same content; nothing when it has one since a restore that was cut off.
 Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, const std::string& sha256,
                                            db::Database& store) {
-  if (store.is_trusted(sha256)) return std::optional<db::Exclusion>();
+  const auto is_its_own = [&](const db::Exclusion& known) {
+    return known.path == place && known.sha256 == sha256;
+  };
+  if (std::ranges::any_of(TRY(store.list_exclusions()), is_its_own)) return std::optional<db::Exclusion>();
   return std::optional(TRY(store.add_exclusion("file", place.native(), sha256)));
 }
 

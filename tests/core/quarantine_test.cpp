@@ -154,6 +154,17 @@ TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   EXPECT_EQ(read(people_ / "a (restored 2).txt"), "bad");
 }
 
+TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {
+  const types::Detection files[] = {find("one", "bad"), find("other", "bad")};
+  for (const auto& found : files)
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  for (const auto& found : files) quarantine::restore_item(found.threat.id, *store_, vault_).value();
+  const auto exclusions = store_->list_exclusions().value();
+  ASSERT_THAT(exclusions, SizeIs(2));
+  store_->remove_exclusion(exclusions[0].id).value();
+  EXPECT_TRUE(store_->is_trusted(files[0].sha256));
+}
+
 TEST_F(Quarantine, AFileComesBackToADiskThatRefusesItsMode) {
   const types::Detection found = find("a", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
