@@ -47,9 +47,15 @@ Result<> Database::insert_quarantine_item(const QuarantineItem& item) {
 }
 
 Result<> Database::finish_quarantine(std::string_view id, std::string_view at) {
-  TRY(TRY(conn())->change("UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULL WHERE id = ?1",
-                          id, at));
-  return {};
+  const auto writer = TRY(conn());
+  return writer->in_transaction([&]() -> Result<> {
+    TRY(writer->change("UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULL WHERE id = ?1", id,
+                       at));
+    // Another finder may have reported the file meanwhile, and the last row tells what became of it.
+    TRY(writer->change("UPDATE threat_log SET rowid = (SELECT MAX(rowid) + 1 FROM threat_log) WHERE id = ?1",
+                       id));
+    return {};
+  });
 }
 
 Result<bool> Database::restore_quarantine_item(std::string_view id) {

@@ -127,6 +127,15 @@ TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
 
+TEST_F(Quarantine, AReportFromMeanwhileDoesNotHideWhereTheFileIs) {
+  const types::ThreatInfo taken = find("a", "bad").threat, reported = find("a", "bad").threat;
+  store_->insert_quarantine_item({.id = taken.id, .original_path = taken.path}).value();
+  store_->insert_threat(taken, "scan:quick", "quarantined").value();
+  store_->insert_threat(reported, "realtime", "reported").value();
+  store_->finish_quarantine(taken.id, times::rfc3339(times::now())).value();
+  EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
+}
+
 TEST_F(Quarantine, AFileThatIsRenamedMeanwhileWasNotTaken) {
   ASSERT_TRUE(quarantine::quarantine_threat(find("a.com", "older"), "realtime", *store_, vault_));
   bool was_renamed = true;
