@@ -199,6 +199,7 @@ class Database {
   Result<bool> restore_quarantine_item(std::string_view id);
   /// Notes that the item is being deleted, until delete_quarantine_item().
   Result<> begin_quarantine_deletion(std::string_view id);
+  /// False also for one that is still being taken in: its file would be in the vault, and in no list.
   Result<bool> delete_quarantine_item(std::string_view id);
   /// The items with which this began and did not end: "taking" or "deleting".
   Result<std::vector<QuarantineItem>> quarantine_items_under_way(std::string_view what);

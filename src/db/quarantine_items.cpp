@@ -69,7 +69,8 @@ Result<> Database::begin_quarantine_deletion(std::string_view id) {
 }
 
 Result<bool> Database::delete_quarantine_item(std::string_view id) {
-  return TRY(TRY(conn())->change("DELETE FROM quarantine_items WHERE id = ?1", id)) > 0;
+  return TRY(TRY(conn())->change("DELETE FROM quarantine_items WHERE id = ?1 AND under_way IS NOT 'taking'",
+                                 id)) > 0;
 }
 
 Result<std::vector<std::string>> Database::restored_quarantine_ids() {
