@@ -1,5 +1,6 @@
 #include "shell/gtk/dialogs.h"
 
+#include "shell/gtk/bring_to_front.h"
 #include "shell/gtk/gobject.h"
 
 namespace shell::dialogs {
@@ -19,7 +20,7 @@ void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
   g_signal_connect_data(
       dialog, "response", G_CALLBACK(+answered), new Respond(std::move(respond)),
       [](gpointer respond, GClosure*) { delete static_cast<Respond*>(respond); }, GConnectFlags{});
-  gtk_window_present(GTK_WINDOW(dialog));
+  bring_to_front(GTK_WINDOW(dialog));
 }
 
 GtkWidget* make_text(const std::string& text, const char* name) {
