@@ -38,6 +38,7 @@ GtkWidget* make_text(const std::string& text, const char* name) {
 void ask(GtkWindow* parent, const Question& question, std::function<void(bool)> answer) {
   GtkWidget* dialog = gtk_dialog_new();
   gtk_widget_set_name(dialog, "question");
+  gtk_style_context_add_class(gtk_widget_get_style_context(dialog), question.theme.c_str());
   gtk_window_set_title(GTK_WINDOW(dialog), gtk_window_get_title(parent));
   gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
   gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
