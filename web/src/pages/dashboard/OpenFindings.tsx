@@ -48,7 +48,7 @@ export function OpenFindings() {
             )}
           />
           {more > 0 && (
-            <div className="actions">
+            <div className="actions rest">
               <button className="button" onClick={() => setAll(true)}>
                 Show {showCount(more)} more
               </button>
