@@ -94,7 +94,7 @@ class Database {
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
   // threat_log.cpp: every detection and every alert about behaviour
-  /// A row of the same id is replaced whole.
+  /// A row of the same id gives way, but when and by whom the threat was found stays.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action);
   /// Newest first, at most `limit`.
