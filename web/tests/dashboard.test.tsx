@@ -146,3 +146,19 @@ test("of very many files the worst stand first, and one button takes all of them
   await act(async () => confirmation.answer(true));
   expect(core.callsOf("recheck_findings")).toHaveLength(1);
 });
+
+test("files whose names are shown alike are two, and a decision reaches the right one", async () => {
+  const found = (id: string) => ({ ...threat(id, { path: "/tmp/M\uFFFDller.bat" }), state: "needs_action", action: "reported" });
+  const threats = [found("a"), found("b")];
+  const core = await open({
+    get_protection_status: { ...PROTECTED, overall_status: "threats", unresolved_threats: 2 },
+    get_findings: threats,
+    get_scan_progress: progress({ status: "completed", threats }),
+    quarantine_reported_threat: null,
+  });
+  const records = [...document.querySelectorAll<HTMLElement>(".record")];
+  expect(records).toHaveLength(2);
+  await userEvent.click(within(records[1]!).getByText("Quarantine"));
+  await screen.findByText("Quarantined. It can be restored from Quarantine.");
+  expect(core.callsOf("quarantine_reported_threat")).toMatchObject([{ args: { threatId: "b" } }]);
+});

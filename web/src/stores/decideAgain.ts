@@ -2,6 +2,7 @@ import { errorText, invoke } from "../core/call";
 import type { FoundFile } from "../core/features/findings";
 import type { ScanProgress, ThreatInfo } from "../core/features/scans";
 import { counted } from "../formats/numbers";
+import { isAmbiguous } from "../formats/paths";
 import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
 import { quarantine } from "./quarantine";
@@ -85,7 +86,8 @@ function open({ threats, reviewable_ids }: ScanProgress, file: Waiting): string 
 
 /** What a scan found at a file. A check keeps the ids of what it finds again; the protection service may give its own. */
 function foundOf({ id, path }: Waiting, threats: ThreatInfo[]): ThreatInfo | undefined {
-  return threats.find((threat) => threat.id === id) ?? threats.find((threat) => threat.path === path);
+  const same = threats.find((threat) => threat.id === id);
+  return same ?? (isAmbiguous(path) ? undefined : threats.find((threat) => threat.path === path));
 }
 
 const done = (text: string): Outcome => ({ done: true, text });
