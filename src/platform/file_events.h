@@ -15,7 +15,7 @@ namespace platform {
 enum class FileEventKind {
   /// Closed after writing.
   Written,
-  /// New here: closed after its first writing, linked, or found in a folder that is new here itself.
+  /// New here: closed after its first writing, linked, or written lately in a folder that is new here itself.
   Created,
   /// Came from a place that nobody watches.
   MovedIn,
@@ -24,13 +24,19 @@ enum class FileEventKind {
   /// The new name. Its RenamedFrom came before it.
   RenamedTo,
   Removed,
+  /// An older file of which nobody has told: its folder came with it, or nobody watched when it changed.
+  Found,
+  /// A folder's new name; what lies in it moved along and is not told one by one.
+  FolderRenamed,
 };
 
-/// Of everything that is not a folder: a name may stand for a link, a pipe or a device, so look before
-/// opening it. By the time it is told, anything may have happened to it again.
+/// Of everything that is not a folder, but for FolderRenamed: a name may stand for a link, a pipe or a
+/// device, so look before opening it. By the time it is told, anything may have happened to it again.
 struct FileEvent {
   FileEventKind kind;
   std::filesystem::path path;
+  /// The folder's old name.
+  std::filesystem::path was = {};
   friend bool operator==(const FileEvent&, const FileEvent&) = default;
 };
 

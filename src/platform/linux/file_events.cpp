@@ -119,7 +119,7 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
   while (!stop.stop_requested()) {
     take_folders(trees);
     if (!trees.is_looking()) {
-      trees.wait(wake_up_, trees.wants_retry() ? kBetweenRetries : -1ms);
+      trees.wait(wake_up_, kBetweenRetries);
       eventfd_t raised = 0;
       ::eventfd_read(wake_up_.number(), &raised);
     }

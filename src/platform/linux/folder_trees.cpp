@@ -7,6 +7,8 @@
 #include <sys/inotify.h>
 #include <sys/stat.h>
 
+#include "platform/mounts.h"
+
 namespace platform {
 
 namespace {
@@ -53,7 +55,7 @@ void FolderTrees::set_tops(const std::vector<std::string>& tops) {
     const auto known = before.find(top);
     const std::string& place =
         tops_.emplace(top, known != before.end() ? known->second : real_place(top)).first->second;
-    if (known == before.end()) looks_.push_back({place, times::now() - kClockSlack});
+    if (known == before.end()) look_at(place, times::now() - kClockSlack);
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
@@ -64,17 +66,24 @@ bool FolderTrees::is_top(const std::string& folder) const {
   return std::ranges::any_of(tops_, [&](const auto& top) { return top.second == folder; });
 }
 
+void FolderTrees::forget_watch(int watch) {
+  ::inotify_rm_watch(queue_.number(), watch);
+  folders_.forget(watch);
+}
+
+void FolderTrees::forget_tree(const std::string& folder) {
+  for (const int watch : folders_.within(folder)) forget_watch(watch);
+}
+
 /// What lies in another top stays.
 void FolderTrees::stop_watching(const std::string& folder) {
   const auto is_wanted = [&](const std::string& path) {
     return std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(path, top.second); });
   };
   for (const int watch : folders_.within(folder)) {
-    if (is_wanted(*folders_.folder_of(watch))) continue;
-    ::inotify_rm_watch(queue_.number(), watch);
-    folders_.forget(watch);
+    if (!is_wanted(*folders_.folder_of(watch))) forget_watch(watch);
   }
-  std::erase_if(looks_, [&](const Look& look) { return !is_wanted(look.folder); });
+  for (Tree& tree : looks_) std::erase_if(tree, [&](const Look& look) { return !is_wanted(look.folder); });
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
 }
 
@@ -113,12 +122,7 @@ void FolderTrees::handle(const inotify_event& event) {
   if ((event.mask & IN_IGNORED) != 0) return folders_.forget(event.wd);
   if ((event.mask & IN_MOVE_SELF) != 0) {
     // Any other folder's move was told by the one above it.
-    if (is_top(*folder)) {
-      for (const int watch : folders_.within(std::string(*folder))) {
-        ::inotify_rm_watch(queue_.number(), watch);
-        folders_.forget(watch);
-      }
-    }
+    if (is_top(*folder)) forget_tree(std::string(*folder));
     return;
   }
   if (event.len == 0) return;
@@ -131,18 +135,25 @@ void FolderTrees::handle_folder(const inotify_event& event, const std::string& p
   if ((event.mask & IN_MOVED_FROM) != 0) {
     departed_[event.cookie] = {path, true};
   } else if ((event.mask & IN_CREATE) != 0) {
-    looks_.push_back({path, kAlways});
+    look_at(path, kAlways);
   } else if ((event.mask & IN_MOVED_TO) != 0) {
-    const auto departed = departed_.find(event.cookie);
-    if (departed == departed_.end()) {
-      looks_.push_back({path, kAlways});
-      return;
-    }
-    folders_.rename(departed->second.path, path);
-    departed_.erase(departed);
-    // What came a moment ago was told, or looked for, under the old name.
-    looks_.push_back({path, settled_ - kUntilFetched});
+    const auto departed = departed_.extract(event.cookie);
+    if (departed) folder_renamed(departed.mapped().path, path);
+    else look_at(path, kAlways);
   }
+}
+
+void FolderTrees::folder_renamed(const std::string& from, const std::string& to) {
+  events_.push_back({FileEventKind::FolderRenamed, to, from});
+  const bool is_news_to_somebody = std::ranges::any_of(
+      tops_, [&](const auto& top) { return lies_in(to, top.second) && !lies_in(from, top.second); });
+  if (is_news_to_somebody || !folders_.has(from)) {
+    forget_tree(from);
+    return look_at(to, kAlways);
+  }
+  folders_.rename(from, to);
+  // What came a moment ago was told, or looked for, under the old name.
+  look_at(to, settled_ - kUntilFetched);
 }
 
 void FolderTrees::handle_file(const inotify_event& event, const std::string& path) {
@@ -165,11 +176,7 @@ void FolderTrees::handle_file(const inotify_event& event, const std::string& pat
 
 void FolderTrees::end_gulp() {
   for (const auto& [number, departed] : std::exchange(departed_, {})) {
-    if (!departed.is_folder) continue;
-    for (const int watch : folders_.within(departed.path)) {
-      ::inotify_rm_watch(queue_.number(), watch);
-      folders_.forget(watch);
-    }
+    if (departed.is_folder) forget_tree(departed.path);
   }
   tell_linked_files();
 }
@@ -186,18 +193,24 @@ void FolderTrees::tell_linked_files() {
   }
 }
 
-/// The system dropped events. Whatever changed since all was well is told again.
+/// The system dropped events. Whatever changed since all was well is told again, once everything has been
+/// looked through that waits for it already.
 void FolderTrees::look_everywhere() {
-  looks_.clear();
-  for (const auto& [top, place] : tops_) looks_.push_back({place, settled_});
+  Tree everything;
+  for (const auto& [top, place] : tops_) everything.push_back({place, settled_});
+  if (looks_.empty() || looks_.front() != everything) looks_.insert(looks_.begin(), std::move(everything));
 }
 
 void FolderTrees::look_on(std::chrono::nanoseconds longest) {
   const auto end = std::chrono::steady_clock::now() + longest;
   while (!looks_.empty()) {
-    Look look = std::move(looks_.back());
-    looks_.pop_back();
-    look_through(std::move(look));
+    Tree& tree = looks_.back();
+    if (!tree.empty()) {
+      Look look = std::move(tree.front());
+      tree.pop_front();
+      look_through(std::move(look), tree);
+    }
+    if (tree.empty()) looks_.pop_back();
     if (std::chrono::steady_clock::now() >= end) return;
   }
 }
@@ -214,31 +227,39 @@ int FolderTrees::add_watch(const std::string& folder) const {
   return ::inotify_add_watch(queue_.number(), folder.c_str(), kWanted);
 }
 
-void FolderTrees::look_through(Look look) {
+/// What can't be entered because it has another name by now is found unwatched below that name.
+void FolderTrees::look_through(Look look, Tree& rest) {
   const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
   if (!before.ok() || is_left_out(look.folder, *before)) return;
   const int watch = add_watch(look.folder);
   if (watch < 0) return failed(look, errno);
   const bool is_new = folders_.add(watch, look.folder);
   if (!is_new && look.since == kAlways) return;  // its watch has told everything
+  std::error_code failed;
+  std::filesystem::directory_iterator next(look.folder, failed);
+  if (failed) return forget_watch(watch);
 
   const bool has_changed = changed_since(look.folder, look.since);
-  if (is_new && has_changed && !is_top(look.folder)) look.since = kAlways;  // it may just have come
-  std::error_code failed;
-  for (std::filesystem::directory_iterator next(look.folder, failed), end; !failed && next != end;
-       next.increment(failed)) {
+  const bool may_just_have_come = has_changed && !is_top(look.folder);
+  if (is_new && (look.is_in_watched || may_just_have_come)) look.since = kAlways;
+  for (const std::filesystem::directory_iterator end; !failed && next != end; next.increment(failed)) {
     if (next->is_symlink(failed)) continue;
     const std::string& path = next->path().native();
     if (next->is_directory(failed)) {
-      looks_.push_back({path, look.since});
+      rest.push_back({path, look.since, !is_new});
     } else if (!next->is_regular_file(failed)) {
       continue;
     } else if (look.since == kAlways) {
-      tell(FileEventKind::Created, path);
+      tell_found(path, FileEventKind::Created);
     } else if ((!is_new || has_changed) && changed_since(path, look.since)) {
-      tell(FileEventKind::Written, path);
+      tell_found(path, FileEventKind::Written);
     }
   }
+}
+
+/// What happened to it of late was no event, because nobody watched or the system dropped it.
+void FolderTrees::tell_found(const std::string& path, FileEventKind kind) {
+  tell(changed_since(path, times::now() - kUntilFetched) ? kind : FileEventKind::Found, path);
 }
 
 void FolderTrees::failed(const Look& look, int system_error) {
@@ -252,11 +273,6 @@ void FolderTrees::failed(const Look& look, int system_error) {
   }
 }
 
-bool FolderTrees::wants_retry() const {
-  const auto is_missing = [&](const auto& top) { return !folders_.has(top.second); };
-  return !failures_.empty() || !open_files_.empty() || std::ranges::any_of(tops_, is_missing);
-}
-
 void FolderTrees::retry() {
   if (is_looking()) return;
   for (auto next = failures_.begin(); next != failures_.end();) {
@@ -266,16 +282,41 @@ void FolderTrees::retry() {
       ++next;
       continue;
     }
-    looks_.push_back({top, failure.since});
+    look_at(top, failure.since);
     next = failures_.erase(next);
   }
-  for (auto& [top, place] : tops_) {
-    if (folders_.has(place) || failures_.contains(place)) continue;
-    place = real_place(top);
-    looks_.push_back({place, kAlways});
-  }
+  look_for_other_folders();
   // Whoever keeps a new file open for long does not keep it from being seen.
   for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
+}
+
+/// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
+bool FolderTrees::is_watched(const std::string& folder) const {
+  const std::string* const known = folders_.folder_of(add_watch(folder));
+  return known != nullptr && (*known == folder || is_top(*known));
+}
+
+/// Nobody is told when the folder above a top gets another name, when a link leads elsewhere, or when a disk
+/// is mounted over a folder or taken away again.
+void FolderTrees::look_for_other_folders() {
+  for (auto& [top, place] : tops_) {
+    if (failures_.contains(place)) continue;
+    const std::string before = std::exchange(place, real_place(top));
+    if (place == before && is_watched(place)) continue;
+    if (place == before) forget_tree(place);
+    else stop_watching(before);
+    look_at(place, kAlways);
+  }
+  const std::set<std::string> before = std::exchange(mounts_, mounts_of_disks().value_or(mounts_));
+  std::set<std::string> changed;
+  std::ranges::set_symmetric_difference(before, mounts_, std::inserter(changed, changed.end()));
+  for (const std::string& mount : changed) {
+    const bool is_ours =
+        std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(mount, top.second); });
+    if (!is_ours || is_top(mount) || is_watched(mount)) continue;
+    forget_tree(mount);
+    look_at(mount, kAlways);
+  }
 }
 
 std::vector<UnwatchedFolder> FolderTrees::unwatched() const {

@@ -2,7 +2,9 @@
 
 #include <chrono>
 #include <cstdint>
+#include <deque>
 #include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -41,9 +43,8 @@ class FolderTrees {
   bool is_looking() const { return !looks_.empty(); }
   void look_on(std::chrono::nanoseconds longest);
 
-  /// Whether something is amiss that retry() may mend: a top that isn't there, a folder that can't be
-  /// watched, a new file that nobody has closed yet.
-  bool wants_retry() const;
+  /// To be called every few seconds, for what no event tells: that another folder stands in a top's place or
+  /// is mounted below it, that a folder can be watched by now, and that nobody has closed a new file yet.
   void retry();
 
   /// What happened since the last call.
@@ -56,7 +57,12 @@ class FolderTrees {
   struct Look {
     std::string folder;
     times::Time since;
+    /// The folder above it was watched before. If this one was not, nobody has looked through it yet.
+    bool is_in_watched = false;
+    friend bool operator==(const Look&, const Look&) = default;
   };
+  /// The upper folders first.
+  using Tree = std::deque<Look>;
   struct Failure {
     std::string folder;
     AppError error;
@@ -76,22 +82,32 @@ class FolderTrees {
   void end_gulp();
   void tell_linked_files();
   void tell(FileEventKind kind, std::string path) { events_.push_back({kind, std::move(path)}); }
+  void tell_found(const std::string& path, FileEventKind kind);
 
   bool is_top(const std::string& folder) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   int add_watch(const std::string& folder) const;
   void failed(const Look& look, int system_error);
-  void look_through(Look look);
+  void look_at(std::string folder, times::Time since) { looks_.push_back({{std::move(folder), since}}); }
+  void look_through(Look look, Tree& rest);
+  void folder_renamed(const std::string& from, const std::string& to);
+  void forget_watch(int watch);
+  void forget_tree(const std::string& folder);
   void stop_watching(const std::string& folder);
   void look_everywhere();
+  void look_for_other_folders();
+  bool is_watched(const std::string& folder) const;
 
   OpenFile queue_;
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
-  /// The newest first, so that a folder made a moment ago never waits for a large tree.
-  std::vector<Look> looks_;
+  /// What is mounted below them.
+  std::set<std::string> mounts_;
+  /// The newest last and looked through first, so that a folder made a moment ago never waits for a large
+  /// tree.
+  std::vector<Tree> looks_;
   /// By the top's place.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;

@@ -10,7 +10,8 @@ namespace monitors {
 namespace {
 
 bool brings_content(platform::FileEventKind kind) {
-  return kind != platform::FileEventKind::Removed && kind != platform::FileEventKind::RenamedFrom;
+  using enum platform::FileEventKind;
+  return kind != Removed && kind != RenamedFrom && kind != FolderRenamed;
 }
 
 /// A pipe is not even opened: that would let whoever waits at its other end go on.

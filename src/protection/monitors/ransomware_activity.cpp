@@ -47,6 +47,7 @@ void RecentFiles::drop_old(Moment now) {
 }
 
 std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent& event, Moment now) {
+  if (event.kind == FileEventKind::Found || event.kind == FileEventKind::FolderRenamed) return std::nullopt;
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
   if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
