@@ -150,6 +150,29 @@ TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
   EXPECT_TRUE(soon([&] { return stats().files_monitored >= 20'001; })) << stats().files_monitored;
 }
 
+/// Examines an archive for as long as the test wants.
+class SlowWithArchives : public engine::plugin::DetectionEngine {
+ public:
+  std::string display_name() const override { return "Slow"; }
+  std::optional<engine::plugin::EngineFinding> inspect(const std::filesystem::path& file,
+                                                       const hasher::FileHashes&) const override {
+    while (file.extension() == ".zip" && is_slow) std::this_thread::sleep_for(1ms);
+    return std::nullopt;
+  }
+  std::atomic<bool> is_slow = true;
+};
+
+TEST_F(FileWatcherTest, ArchivesHoldUpNoOtherFile) {
+  const auto slow = std::make_shared<SlowWithArchives>();
+  engine::plugin::add(slow);
+  write("a.zip", "no archive");
+  write("b.zip", "no archive either");
+  std::this_thread::sleep_for(100ms);
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+  slow->is_slow = false;
+  EXPECT_TRUE(soon([&] { return stats().files_monitored == 3; }));
+}
+
 TEST_F(FileWatcherTest, StopsAndStartsAgain) {
   watcher_.stop();
   EXPECT_FALSE(watcher_.is_running());

@@ -1,5 +1,6 @@
 #include "protection/monitors/path_queue.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace monitors {
@@ -7,12 +8,8 @@ namespace monitors {
 void PathQueue::push(const std::string& path, bool is_program) {
   {
     const std::lock_guard lock(mutex_);
-    if (closed_ || waiting_.contains(path)) return;
-    if (waiting_.size() >= kMostPaths) {
-      ++dropped_;
-      return;
-    }
-    (is_program ? first_ : rest_).push_back({path, number(path)});
+    if (closed_) return;
+    (is_program ? programs_ : rest_).add(path);
   }
   changed_.notify_one();
 }
@@ -21,7 +18,29 @@ void PathQueue::push_first(const std::string& path) {
   {
     const std::lock_guard lock(mutex_);
     if (closed_) return;
-    first_.push_front({path, number(path)});
+    first_.push_front(path);
+  }
+  changed_.notify_one();
+}
+
+void PathQueue::push_later(const std::string& path, Moment when) {
+  {
+    const std::lock_guard lock(mutex_);
+    later_.emplace(when, path);
+  }
+  wake();  // it may have to wait less long
+}
+
+void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
+  {
+    const std::lock_guard lock(mutex_);
+    for (std::string& path : first_) follow_folder(path, from, to);
+    for (auto& [when, path] : later_) follow_folder(path, from, to);
+    programs_.folder_renamed(from, to);
+    rest_.folder_renamed(from, to);
+    for (std::string& path : just_taken_) {
+      if (follow_folder(path, from, to)) rest_.add(path);
+    }
   }
   changed_.notify_one();
 }
@@ -44,32 +63,31 @@ void PathQueue::wake() {
 
 std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::optional<Moment> until) {
   std::unique_lock lock(mutex_);
-  const auto has_news = [&] { return closed_ || woken_ || !waiting_.empty(); };
+  if (!later_.empty()) until = std::min(until.value_or(Moment::max()), later_.begin()->first);
+  const auto has_news = [&] { return closed_ || woken_ || any_waits(); };
   if (until) changed_.wait_until(lock, stop, *until, has_news);
   else changed_.wait(lock, stop, has_news);
   woken_ = false;
   if (closed_ || stop.stop_requested()) return std::nullopt;
+  while (!later_.empty() && later_.begin()->first <= Moment::clock::now()) {
+    first_.push_back(later_.extract(later_.begin()).mapped());
+  }
   return take();
 }
 
-void PathQueue::drop_outdated(Lane& lane) {
-  while (!lane.empty()) {
-    const auto waiting = waiting_.find(lane.front().path);
-    if (waiting != waiting_.end() && waiting->second == lane.front().number) return;
-    lane.pop_front();
-  }
-}
-
 std::optional<std::string> PathQueue::take() {
-  for (Lane* lane : {&first_, &rest_}) {
-    drop_outdated(*lane);
-    if (lane->empty()) continue;
-    std::string path = std::move(lane->front().path);
-    lane->pop_front();
-    waiting_.erase(path);
-    return path;
+  constexpr std::size_t kMostJustTaken = 1000;
+  std::optional<std::string> path;
+  if (!first_.empty()) {
+    path = std::move(first_.front());
+    first_.pop_front();
+  } else {
+    path = programs_.empty() ? rest_.take() : programs_.take();
   }
-  return std::nullopt;
+  if (!path) return path;
+  just_taken_.push_back(*path);
+  if (just_taken_.size() > kMostJustTaken) just_taken_.pop_front();
+  return path;
 }
 
 bool PathQueue::is_closed() {
@@ -79,13 +97,7 @@ bool PathQueue::is_closed() {
 
 bool PathQueue::is_urgent() {
   const std::lock_guard lock(mutex_);
-  drop_outdated(first_);
-  return !first_.empty();
-}
-
-uint64_t PathQueue::take_dropped() {
-  const std::lock_guard lock(mutex_);
-  return std::exchange(dropped_, 0);
+  return !first_.empty() || !programs_.empty();
 }
 
 }  // namespace monitors

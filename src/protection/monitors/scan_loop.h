@@ -4,19 +4,21 @@
 
 #include "base/locked.h"
 #include "base/tasks.h"
+#include "protection/monitors/archive_scans.h"
+#include "protection/monitors/changed_files.h"
 #include "protection/monitors/file_checker.h"
 #include "protection/monitors/quarantine_retries.h"
 
 namespace monitors {
 
-/// The life of the thread "realtime-scan": takes one path after the other from the queue, tries again what
-/// could not be quarantined, and has the cloud service asked meanwhile.
+/// The life of the thread "realtime-scan": scans one changed file after the other, settles what the scans of
+/// archives gave too, tries again what could not be quarantined, and has the cloud service asked meanwhile.
 class ScanLoop {
  public:
-  ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, std::shared_ptr<Alerts> alerts,
-           Tasks& tasks);
+  ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
+           std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, Tasks& tasks);
 
-  /// Until the queue is closed or `stop` is requested. Closes the queue at its end, whatever ended it.
+  /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);
 
  private:
@@ -24,7 +26,7 @@ class ScanLoop {
   using Answer = Locked<std::optional<Result<engine::CloudDetections>>>;
 
   void turn(const std::stop_token& stop);
-  void check(const std::string& path, const std::stop_token& stop);
+  void settle(const std::string& path, std::optional<engine::FileScanResult> result);
   void take_cloud_answer();
   void ask_cloud(Moment now);
   void raise_alerts(Moment now);
@@ -32,7 +34,8 @@ class ScanLoop {
   std::optional<Moment> wake_up_at();
 
   const WatcherServices services_;
-  const std::shared_ptr<PathQueue> queue_;
+  const std::shared_ptr<ChangedFiles> changed_;
+  const std::shared_ptr<ArchiveScans> archives_;
   const std::shared_ptr<Alerts> alerts_;
   Tasks& tasks_;
   RealtimeCloud cloud_;
