@@ -3,11 +3,13 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "base/result.h"
 #include "base/tasks.h"
+#include "base/times.h"
 
 /// What happens to files below folders, told as it happens. One instance serves every monitor.
 namespace platform {
@@ -54,6 +56,8 @@ struct FileEventReceiver {
   /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is
   /// tried again until it can, or is gone.
   std::function<void(const UnwatchedFolder&)> unwatched = [](const UnwatchedFolder&) {};
+  /// Now and then: everything that happened before this moment was told.
+  std::function<void(times::Time)> told_until = [](times::Time) {};
 };
 
 /// The watch over some folders, each with everything below it. It ends with this object; a call that is under
@@ -76,10 +80,11 @@ class FileEvents {
   static std::shared_ptr<FileEvents> make(Tasks& tasks, std::vector<std::filesystem::path> left_out);
   virtual ~FileEvents() = default;
 
-  /// Begins to watch and returns at once; what the folders hold already is not told. Fails when the system
-  /// gives no watcher or no thread.
+  /// Begins to watch and returns at once. What the folders hold already is not told, but for what changed
+  /// `since` a moment. Fails when the system gives no watcher or no thread.
   virtual Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
-                                                   FileEventReceiver receiver) = 0;
+                                                   FileEventReceiver receiver,
+                                                   std::optional<times::Time> since = {}) = 0;
 };
 
 }  // namespace platform

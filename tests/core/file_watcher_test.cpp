@@ -173,6 +173,33 @@ TEST_F(FileWatcherTest, ArchivesHoldUpNoOtherFile) {
   EXPECT_TRUE(soon([&] { return stats().files_monitored == 3; }));
 }
 
+TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
+  const auto old = write("old/script.sh", "echo hello");
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  watcher_.stop();
+  write("old/script.sh", eicar());
+  write("new/test.com", eicar());
+  ASSERT_TRUE(start().ok());
+  EXPECT_TRUE(vanishes(old));
+  EXPECT_TRUE(vanishes(downloads_ / "new/test.com"));
+}
+
+TEST(ScannedUntil, OutlivesTwoStartsThatDidNotGetThrough) {
+  const PrivateFolder folder;
+  const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
+  const times::Time moment = times::now();
+  const auto begin = [&] { return monitors::ScannedUntil(store).begin(); };
+  EXPECT_EQ(begin(), std::nullopt);
+  monitors::ScannedUntil noted(store);
+  noted.reached(moment);
+  noted.reached(moment + 59s);
+  EXPECT_EQ(begin(), moment);
+  EXPECT_EQ(begin(), moment);
+  EXPECT_EQ(begin(), std::nullopt);
+  noted.reached(moment + 59s, true);
+  EXPECT_EQ(begin(), moment + 59s);
+}
+
 TEST_F(FileWatcherTest, StopsAndStartsAgain) {
   watcher_.stop();
   EXPECT_FALSE(watcher_.is_running());

@@ -48,7 +48,7 @@ class FolderTreesTest : public testing::Test {
     std::filesystem::create_directories(elsewhere_);
     write(top_ / "old/file");
     std::this_thread::sleep_for(150ms);  // older than the slack that clocks are given
-    trees_.set_tops({top_});
+    trees_.set_tops({{top_, {}}});
     EXPECT_THAT(news(), IsEmpty());
   }
   void TearDown() override { ahead = 0; }
@@ -155,7 +155,7 @@ TEST_F(FolderTreesTest, PathsStayRightWhenFoldersMove) {
 TEST_F(FolderTreesTest, LeavesOutTheProgramsOwnFolderUnderAnyName) {
   std::filesystem::create_directories(top_ / "own/deeper");
   std::filesystem::create_directory_symlink(top_, folder_.path() / "link");
-  trees_.set_tops({folder_.path() / "link"});
+  trees_.set_tops({{folder_.path() / "link", {}}});
   news();
   write(top_ / "own/note");
   write(top_ / "own/deeper/note");
@@ -183,7 +183,7 @@ TEST_F(FolderTreesTest, WatchesTheFolderThatStandsInATopsPlace) {
     write(folder_.path() / place / "file");
   }
   std::filesystem::create_directory_symlink("first", folder_.path() / "link");
-  trees_.set_tops({upper / "top", folder_.path() / "link"});
+  trees_.set_tops({{upper / "top", {}}, {folder_.path() / "link", {}}});
   news();
   std::filesystem::rename(upper, folder_.path() / "away");
   std::filesystem::create_directories(upper / "top/deeper");
@@ -255,7 +255,7 @@ TEST_F(FolderTreesTest, TellsThatTheTableOfWatchesIsFullAndGoesOnWhenItIsNot) {
       trees.read_queue();
     };
     for (const char* name : {"a", "b", "c"}) std::filesystem::create_directory(top_ / name);
-    trees.set_tops({top_});
+    trees.set_tops({{top_, {}}});
     look();
     const auto unwatched = trees.unwatched();
     if (unwatched.size() != 1 || unwatched[0].error.system_error != ENOSPC) return 3;

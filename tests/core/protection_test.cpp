@@ -71,7 +71,8 @@ class FullTable : public platform::FileEvents {
     }
   };
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
-                                                     platform::FileEventReceiver) override {
+                                                     platform::FileEventReceiver,
+                                                     std::optional<times::Time>) override {
     return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>());
   }
 };

@@ -49,14 +49,17 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   return FolderTrees(std::move(queue), std::move(left_out));
 }
 
-void FolderTrees::set_tops(const std::vector<std::string>& tops) {
+void FolderTrees::set_tops(const Tops& tops) {
   const auto before = std::exchange(tops_, {});
-  for (const std::string& top : tops) {
+  Tree tree;
+  for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
-    const std::string& place =
-        tops_.emplace(top, known != before.end() ? known->second : real_place(top)).first->second;
-    if (known == before.end()) look_at(place, times::now() - kClockSlack);
+    const bool is_new = known == before.end();
+    const std::string& place = tops_.emplace(top, is_new ? real_place(top) : known->second).first->second;
+    if (since) tree.push_back({place, *since});
+    else if (is_new) tree.push_back({place, times::now() - kClockSlack, true});
   }
+  if (!tree.empty()) looks_.push_back(std::move(tree));
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
   }
@@ -240,18 +243,18 @@ void FolderTrees::look_through(Look look, Tree& rest) {
   if (failed) return forget_watch(watch);
 
   const bool has_changed = changed_since(look.folder, look.since);
-  const bool may_just_have_come = has_changed && !is_top(look.folder);
+  const bool may_just_have_come = has_changed && look.is_in_changed;
   if (is_new && (look.is_in_watched || may_just_have_come)) look.since = kAlways;
   for (const std::filesystem::directory_iterator end; !failed && next != end; next.increment(failed)) {
     if (next->is_symlink(failed)) continue;
     const std::string& path = next->path().native();
     if (next->is_directory(failed)) {
-      rest.push_back({path, look.since, !is_new});
+      rest.push_back({path, look.since, look.is_first, !is_new, has_changed});
     } else if (!next->is_regular_file(failed)) {
       continue;
     } else if (look.since == kAlways) {
       tell_found(path, FileEventKind::Created);
-    } else if ((!is_new || has_changed) && changed_since(path, look.since)) {
+    } else if ((has_changed || !look.is_first) && changed_since(path, look.since)) {
       tell_found(path, FileEventKind::Written);
     }
   }

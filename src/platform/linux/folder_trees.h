@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -25,8 +26,10 @@ class FolderTrees {
  public:
   static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
 
-  /// The tops of the trees, as their owners call them. What a new one holds is not told.
-  void set_tops(const std::vector<std::string>& tops);
+  /// The tops of the trees, as their owners call them. What changed there since a given moment is told;
+  /// without one, what a new top holds is old news.
+  using Tops = std::map<std::string, std::optional<times::Time>>;
+  void set_tops(const Tops& tops);
   /// Where a top really lies, which is how events name it; nullptr for a folder that is none.
   const std::string* place_of(const std::string& top) const {
     const auto found = tops_.find(top);
@@ -47,6 +50,8 @@ class FolderTrees {
   /// is mounted below it, that a folder can be watched by now, and that nobody has closed a new file yet.
   void retry();
 
+  /// Everything that happened before this moment was told, unless it is_looking().
+  times::Time told_until() const { return settled_; }
   /// What happened since the last call.
   std::vector<FileEvent> take_events() { return std::exchange(events_, {}); }
   /// At most one for each top: the first folder there that can't be watched.
@@ -57,8 +62,12 @@ class FolderTrees {
   struct Look {
     std::string folder;
     times::Time since;
+    /// Nobody asks what happened before: files are passed over where the folder itself did not change.
+    bool is_first = false;
     /// The folder above it was watched before. If this one was not, nobody has looked through it yet.
     bool is_in_watched = false;
+    /// Something came into the folder above it, which may be this one.
+    bool is_in_changed = false;
     friend bool operator==(const Look&, const Look&) = default;
   };
   /// The upper folders first.

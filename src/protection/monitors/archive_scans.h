@@ -23,6 +23,7 @@ class ArchiveScans {
   void run(const WatcherServices& services, ChangedFiles& changed, const std::stop_token& stop);
   /// The results since the last call. Whoever takes files is woken when there are some.
   std::vector<Scanned> take() { return std::exchange(*scanned_.lock_anyway(), {}); }
+  bool any() { return !scanned_.lock_anyway()->empty(); }
 
  private:
   Locked<std::vector<Scanned>> scanned_;

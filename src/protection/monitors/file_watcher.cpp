@@ -13,7 +13,7 @@ std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
           platform::personal_folder(PersonalFolder::Documents), "/tmp"};
 }
 
-Result<> FileWatcher::start_scanning(WatcherServices services) {
+Result<> FileWatcher::start_scanning(WatcherServices services, const ScannedUntil& scanned_until) {
   changed_ = std::make_shared<ChangedFiles>();
   alerts_ = std::make_shared<Alerts>(services.store);
   const auto archives = std::make_shared<ArchiveScans>();
@@ -22,7 +22,7 @@ Result<> FileWatcher::start_scanning(WatcherServices services) {
   }));
   return tasks_->start("realtime-scan", [=, changed = changed_, alerts = alerts_,
                                          tasks = tasks_](const std::stop_token& stop) {
-    ScanLoop(services, changed, archives, alerts, *tasks).run(stop);
+    ScanLoop(services, changed, archives, alerts, scanned_until, *tasks).run(stop);
   });
 }
 
@@ -30,18 +30,22 @@ Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>&
                                        WatcherServices services) {
   if (is_running()) return {};
   let_go();
-  const Result<> scanning = start_scanning(std::move(services));
+  ScannedUntil scanned_until(services.store);
+  const auto since = scanned_until.begin();
+  const Result<> scanning = start_scanning(std::move(services), scanned_until);
   if (!scanning.ok()) {
     let_go();
     return error::config("Failed to start the real-time scanner: " + scanning.error().message);
   }
-  auto watch =
-      events_->watch(folders, {.events = [changed = changed_](const auto& events) { changed->hear(events); },
-                               .unwatched =
-                                   [](const platform::UnwatchedFolder& unwatched) {
-                                     logging::warn("Failed to watch {}: {}", unwatched.folder.native(),
-                                                   unwatched.error.message);
-                                   }});
+  auto watch = events_->watch(
+      folders,
+      {.events = [changed = changed_](const auto& events) { changed->hear(events); },
+       .unwatched =
+           [](const platform::UnwatchedFolder& unwatched) {
+             logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
+           },
+       .told_until = [changed = changed_](times::Time moment) { changed->heard_until(moment); }},
+      since);
   if (!watch.ok()) {
     let_go();
     return error::config("Failed to create file watcher: " + watch.error().message);

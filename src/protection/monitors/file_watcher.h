@@ -8,12 +8,14 @@
 #include "platform/file_events.h"
 #include "protection/monitors/changed_files.h"
 #include "protection/monitors/file_checker.h"
+#include "protection/monitors/scanned_until.h"
 
 namespace monitors {
 
 /// Real-time protection: scans every file that appears or changes in the folders where files arrive, and
 /// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
-/// statistics. Its owner keeps it behind a lock; nothing here waits for a scan, the disk or the cloud.
+/// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
+/// behind a lock; nothing here waits for a scan or the cloud.
 class FileWatcher {
  public:
   /// Stopped.
@@ -39,7 +41,7 @@ class FileWatcher {
   std::vector<platform::UnwatchedFolder> unwatched() const;
 
  private:
-  Result<> start_scanning(WatcherServices services);
+  Result<> start_scanning(WatcherServices services, const ScannedUntil& scanned_until);
   void let_go();
 
   Tasks* tasks_;

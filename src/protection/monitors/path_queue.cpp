@@ -63,6 +63,7 @@ void PathQueue::wake() {
 
 std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::optional<Moment> until) {
   std::unique_lock lock(mutex_);
+  is_in_hand_ = false;
   if (!later_.empty()) until = std::min(until.value_or(Moment::max()), later_.begin()->first);
   const auto has_news = [&] { return closed_ || woken_ || any_waits(); };
   if (until) changed_.wait_until(lock, stop, *until, has_news);
@@ -85,6 +86,7 @@ std::optional<std::string> PathQueue::take() {
     path = programs_.empty() ? rest_.take() : programs_.take();
   }
   if (!path) return path;
+  is_in_hand_ = true;
   just_taken_.push_back(*path);
   if (just_taken_.size() > kMostJustTaken) just_taken_.pop_front();
   return path;
@@ -93,6 +95,11 @@ std::optional<std::string> PathQueue::take() {
 bool PathQueue::is_closed() {
   const std::lock_guard lock(mutex_);
   return closed_;
+}
+
+bool PathQueue::is_done() {
+  const std::lock_guard lock(mutex_);
+  return !is_in_hand_ && !any_waits() && later_.empty();
 }
 
 bool PathQueue::is_urgent() {

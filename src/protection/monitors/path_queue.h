@@ -38,6 +38,8 @@ class PathQueue {
   std::optional<std::string> next(const std::stop_token& stop, std::optional<Moment> until);
 
   bool is_closed();
+  /// Whether nothing waits, also for later, and whoever took the last path has come back for the next.
+  bool is_done();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
 
@@ -52,6 +54,7 @@ class PathQueue {
   WaitingFiles rest_;
   std::multimap<Moment, std::string> later_;
   std::deque<std::string> just_taken_;
+  bool is_in_hand_ = false;
   bool woken_ = false;
   bool closed_ = false;
 };

@@ -25,11 +25,13 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 }  // namespace
 
 ScanLoop::ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
-                   std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, Tasks& tasks)
+                   std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts,
+                   ScannedUntil scanned_until, Tasks& tasks)
     : services_(std::move(services)),
       changed_(std::move(changed)),
       archives_(std::move(archives)),
       alerts_(std::move(alerts)),
+      scanned_until_(std::move(scanned_until)),
       tasks_(tasks) {}
 
 void ScanLoop::run(const std::stop_token& stop) {
@@ -38,6 +40,7 @@ void ScanLoop::run(const std::stop_token& stop) {
     ~Closing() { changed.close(); }
   } const closing{*changed_};
   while (!stop.stop_requested() && !changed_->files().is_closed()) turn(stop);
+  note_progress(true);
   services_.cache->save(*services_.store);
 }
 
@@ -48,6 +51,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
   const auto path = changed_->files().next(stop, wake_up_at());
   if (path) settle(*path, scan_changed(*path, services_, stop));
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
+  if (!path) note_progress(false);
   raise_alerts(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
@@ -64,6 +68,11 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   const auto next_try = retries_.failed(path, Moment::clock::now());
   if (next_try) changed_->queue_of(path).push_later(path, *next_try);
   else logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
+}
+
+void ScanLoop::note_progress(bool last) {
+  const auto until = changed_->scanned_until();
+  if (until && !archives_->any()) scanned_until_.reached(*until, last);
 }
 
 void ScanLoop::take_cloud_answer() {

@@ -8,6 +8,7 @@
 #include "protection/monitors/changed_files.h"
 #include "protection/monitors/file_checker.h"
 #include "protection/monitors/quarantine_retries.h"
+#include "protection/monitors/scanned_until.h"
 
 namespace monitors {
 
@@ -16,7 +17,8 @@ namespace monitors {
 class ScanLoop {
  public:
   ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
-           std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, Tasks& tasks);
+           std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, ScannedUntil scanned_until,
+           Tasks& tasks);
 
   /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);
@@ -27,6 +29,7 @@ class ScanLoop {
 
   void turn(const std::stop_token& stop);
   void settle(const std::string& path, std::optional<engine::FileScanResult> result);
+  void note_progress(bool last);
   void take_cloud_answer();
   void ask_cloud(Moment now);
   void raise_alerts(Moment now);
@@ -37,6 +40,7 @@ class ScanLoop {
   const std::shared_ptr<ChangedFiles> changed_;
   const std::shared_ptr<ArchiveScans> archives_;
   const std::shared_ptr<Alerts> alerts_;
+  ScannedUntil scanned_until_;
   Tasks& tasks_;
   RealtimeCloud cloud_;
   FileChecker checker_{services_, cloud_, *alerts_};
