@@ -91,6 +91,7 @@ TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
       "&&"
       "git add . && git -c user.name=a -c user.email=a@b.invalid commit -m all");
   run("git clone project cloned");
+  run("for i in 1 2 3 4; do cp project/data$i.txt project/settings$i.yml.enc; done");
   run("cd cloned && for i in $(seq 30); do g++ -c f$i.cpp & done; wait; ar rc all.a *.o && rm *.o");
   EXPECT_THAT(alerts_in_the_end(), IsEmpty());
 }
