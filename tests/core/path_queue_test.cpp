@@ -53,6 +53,26 @@ TEST(PathQueue, WhatWaitsFollowsItsFolder) {
                                                              "/b/y/5", "/b/6", "/b/7", "/b/8"));
 }
 
+TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {
+  PathQueue queue;
+  queue.push("/log", false);
+  queue.next({}, std::nullopt);
+  queue.push("/log", false);  // it also changes while it is scanned
+  std::this_thread::sleep_for(20ms);
+  const Moment since = Moment::clock::now();
+  EXPECT_THAT(take_all(queue), IsEmpty());
+  for (int i = 0; i < 10; ++i) queue.push("/log", false);
+  queue.push("/other", false);
+  EXPECT_THAT(take_all(queue), ElementsAre("/other"));
+  EXPECT_FALSE(queue.is_done());
+  std::optional<std::string> path;
+  while (!path) path = queue.next({}, std::nullopt);
+  EXPECT_EQ(path, "/log");
+  EXPECT_GE(Moment::clock::now() - since, 150ms);
+  EXPECT_THAT(take_all(queue), IsEmpty());
+  EXPECT_TRUE(queue.is_done());
+}
+
 TEST(PathQueue, EndsAWaitWhenItIsWokenClosedOrTold) {
   PathQueue queue;
   const auto ends_after = [&](auto end_it) {

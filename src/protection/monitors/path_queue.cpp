@@ -14,6 +14,22 @@ void PathQueue::push(const std::string& path, bool is_program) {
   changed_.notify_one();
 }
 
+/// Whether the file has to wait until its rest has ended.
+bool PathQueue::is_put_off(const std::string& path) {
+  const auto resting = resting_.find(path);
+  if (resting == resting_.end() || resting->second.until <= Moment::clock::now()) return false;
+  auto& [until, has_changed] = resting->second;
+  if (!std::exchange(has_changed, true)) later_.emplace(until, path);
+  return true;
+}
+
+void PathQueue::begin_rest(Moment now) {
+  constexpr int kRest = 9;
+  std::erase_if(resting_, [&](const auto& rest) { return rest.second.until <= now; });
+  if (in_hand_) resting_[in_hand_->path] = {now + kRest * (now - in_hand_->since)};
+  in_hand_.reset();
+}
+
 void PathQueue::push_first(const std::string& path) {
   {
     const std::lock_guard lock(mutex_);
@@ -63,7 +79,7 @@ void PathQueue::wake() {
 
 std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::optional<Moment> until) {
   std::unique_lock lock(mutex_);
-  is_in_hand_ = false;
+  begin_rest(Moment::clock::now());
   if (!later_.empty()) until = std::min(until.value_or(Moment::max()), later_.begin()->first);
   const auto has_news = [&] { return closed_ || woken_ || any_waits(); };
   if (until) changed_.wait_until(lock, stop, *until, has_news);
@@ -83,10 +99,11 @@ std::optional<std::string> PathQueue::take() {
     path = std::move(first_.front());
     first_.pop_front();
   } else {
-    path = programs_.empty() ? rest_.take() : programs_.take();
+    do path = programs_.empty() ? rest_.take() : programs_.take();
+    while (path && is_put_off(*path));
   }
   if (!path) return path;
-  is_in_hand_ = true;
+  in_hand_ = {*path, Moment::clock::now()};
   just_taken_.push_back(*path);
   if (just_taken_.size() > kMostJustTaken) just_taken_.pop_front();
   return path;
@@ -99,7 +116,7 @@ bool PathQueue::is_closed() {
 
 bool PathQueue::is_done() {
   const std::lock_guard lock(mutex_);
-  return !is_in_hand_ && !any_waits() && later_.empty();
+  return !in_hand_ && !any_waits() && later_.empty();
 }
 
 bool PathQueue::is_urgent() {

@@ -8,6 +8,7 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <unordered_map>
 
 #include "protection/monitors/waiting_files.h"
 
@@ -16,7 +17,9 @@ namespace monitors {
 /// The moments by which monitors pace themselves. Nobody can set this clock.
 using Moment = std::chrono::steady_clock::time_point;
 
-/// The files that wait for real-time protection. Any thread may add; one takes them.
+/// The files that wait for real-time protection. Any thread may add; one takes them. A file that changes all
+/// the time is given again only after a rest of nine times as long as it was in hand: it never takes more
+/// than a tenth of a core.
 class PathQueue {
  public:
   /// At the end; programs and scripts go before everything else. Nothing changes for a path that waits
@@ -44,7 +47,19 @@ class PathQueue {
   bool is_urgent();
 
  private:
+  struct InHand {
+    std::string path;
+    Moment since;
+  };
+  struct Rest {
+    Moment until;
+    /// It changed meanwhile, and waits in later_.
+    bool has_changed = false;
+  };
+
   bool any_waits() const { return !first_.empty() || !programs_.empty() || !rest_.empty(); }
+  void begin_rest(Moment now);
+  bool is_put_off(const std::string& path);
   std::optional<std::string> take();
 
   std::mutex mutex_;
@@ -54,7 +69,9 @@ class PathQueue {
   WaitingFiles rest_;
   std::multimap<Moment, std::string> later_;
   std::deque<std::string> just_taken_;
-  bool is_in_hand_ = false;
+  std::optional<InHand> in_hand_;
+  /// Only a few at a time: one scan follows the other.
+  std::unordered_map<std::string, Rest> resting_;
   bool woken_ = false;
   bool closed_ = false;
 };
