@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <set>
+#include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -245,24 +246,31 @@ int apart(const std::function<int()>& work) {
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-TEST_F(FolderTreesTest, TellsThatTheTableOfWatchesIsFullAndGoesOnWhenItIsNot) {
+TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItMisses) {
   const int failed = apart([&] {
     std::ofstream limit("/proc/sys/user/max_inotify_watches");
-    if (!(limit << 3 << std::flush)) return 2;
+    if (!(limit << 8 << std::flush)) return 2;
     FolderTrees trees = FolderTrees::open({}).value();
     const auto look = [&] {
       while (trees.is_looking()) trees.look_on(1s);
       trees.read_queue();
     };
-    for (const char* name : {"a", "b", "c"}) std::filesystem::create_directory(top_ / name);
+    for (const char* name : {"a/1", "a/2", "b/1", "b/2", "c/1", "c/2"}) {
+      std::filesystem::create_directories(top_ / name);
+    }
     trees.set_tops({{top_, {}}});
     look();
     const auto unwatched = trees.unwatched();
     if (unwatched.size() != 1 || unwatched[0].error.system_error != ENOSPC) return 3;
+    if (unwatched[0].folder.parent_path().parent_path() != top_) return 4;
+    const int others = ::inotify_init1(0);
+    for (const char* name : {"a", "b"}) {
+      if (::inotify_add_watch(others, (top_ / name).c_str(), IN_CREATE) < 0) return 5;
+    }
     write(unwatched[0].folder / "missed");
     trees.retry();
     look();
-    if (trees.unwatched().size() != 1 || !trees.take_events().empty()) return 4;
+    if (trees.unwatched().size() != 1 || !trees.take_events().empty()) return 6;
     limit.seekp(0);
     limit << 100 << std::flush;
     trees.retry();
@@ -270,7 +278,7 @@ TEST_F(FolderTreesTest, TellsThatTheTableOfWatchesIsFullAndGoesOnWhenItIsNot) {
     const auto told = trees.take_events();
     const bool is_told =
         std::ranges::find(told, unwatched[0].folder / "missed", &FileEvent::path) != told.end();
-    return trees.unwatched().empty() && is_told ? 0 : 5;
+    return trees.unwatched().empty() && is_told ? 0 : 7;
   });
   if (failed == 2) GTEST_SKIP() << "no user namespaces here";
   EXPECT_EQ(failed, 0);

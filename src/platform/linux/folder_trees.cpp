@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <fstream>
+#include <limits>
 #include <poll.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
@@ -36,6 +38,16 @@ bool changed_since(const std::string& path, times::Time since) {
   return facts.ok() && facts->changed >= since;
 }
 
+/// A quarter of what the system allows stays for other programs.
+std::size_t most_watches() {
+  std::size_t most = std::numeric_limits<std::size_t>::max();
+  for (const char* limit : {"/proc/sys/fs/inotify/max_user_watches", "/proc/sys/user/max_inotify_watches"}) {
+    std::size_t allowed = 0;
+    if (std::ifstream(limit) >> allowed) most = std::min(most, allowed - allowed / 4);
+  }
+  return most;
+}
+
 AppError watch_error(int system_error) {
   if (system_error != ENOSPC) return error::io(system_error);
   return {error::Kind::Io, "the system's table of watched folders is full", ENOSPC};
@@ -46,7 +58,9 @@ AppError watch_error(int system_error) {
 Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out) {
   OpenFile queue(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
   if (queue.number() < 0) return error::io(errno);
-  return FolderTrees(std::move(queue), std::move(left_out));
+  FolderTrees trees(std::move(queue), std::move(left_out));
+  trees.most_watches_ = most_watches();
+  return trees;
 }
 
 void FolderTrees::set_tops(const Tops& tops) {
@@ -227,6 +241,10 @@ bool FolderTrees::is_left_out(const std::string& folder, const files::Facts& fac
 }
 
 int FolderTrees::add_watch(const std::string& folder) const {
+  if (folders_.count() >= most_watches_ && !folders_.has(folder)) {
+    errno = ENOSPC;
+    return -1;
+  }
   return ::inotify_add_watch(queue_.number(), folder.c_str(), kWanted);
 }
 
@@ -278,6 +296,7 @@ void FolderTrees::failed(const Look& look, int system_error) {
 
 void FolderTrees::retry() {
   if (is_looking()) return;
+  most_watches_ = most_watches();
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
     const bool is_watched = add_watch(failure.folder) >= 0;

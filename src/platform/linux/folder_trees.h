@@ -110,6 +110,7 @@ class FolderTrees {
   OpenFile queue_;
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
+  std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
   /// What is mounted below them.
