@@ -1,5 +1,7 @@
 #include "api/plain.h"
 
+#include <cerrno>
+
 #include "base/ids.h"
 #include "base/logging.h"
 #include "base/secrets.h"
@@ -102,8 +104,12 @@ std::string not_as_expected(std::string_view context, int status) {
 
 std::string status_text(int status) { return fmt::format("{} {}", status, reason_phrase(status)); }
 
+bool was_stopped(const AppError& failure) { return failure.system_error == ECANCELED; }
+
 AppError network_error(const http::Failure& failure) {
-  return error::config("Network error: " + failure.reason);
+  AppError told = error::config("Network error: " + failure.reason);
+  if (failure.kind == http::Failure::Kind::Stopped) told.system_error = ECANCELED;
+  return told;
 }
 
 AppError unexpected_status(std::string_view what_failed, const http::Answer& answer) {

@@ -32,6 +32,9 @@ std::string not_as_expected(std::string_view context, int status);
 /// "503 Service Unavailable", or "599 <unknown status code>".
 std::string status_text(int status);
 
+/// Whether there is no answer only because the request was stopped, most often since the program ends.
+bool was_stopped(const AppError& failure);
+
 /// The errors of calls that no person makes: they tell the technical reason.
 AppError network_error(const http::Failure& failure);
 /// Tells the beginning of what the service wrote, without the secrets that it may repeat.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "base/times.h"
@@ -27,16 +28,27 @@ std::string as_line(const logging::Record& record) {
 
 Result<std::shared_ptr<LogFile>> LogFile::open(const std::filesystem::path& folder) {
   TRY(files::create_private_folder(folder));
-  const std::filesystem::path path = folder / "quelvane.log";
-  OpenFile file(::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+  auto log = std::shared_ptr<LogFile>(new LogFile(folder / "quelvane.log"));
+  TRY(log->open());
+  return log;
+}
+
+Result<> LogFile::open() {
+  OpenFile file(::open(path_.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+  if (file.number() < 0) return error::io(errno);
   const off_t size = ::lseek(file.number(), 0, SEEK_END);
   if (size < 0) return error::io(errno);
-  return std::shared_ptr<LogFile>(new LogFile(std::move(file), size));
+  file_ = std::move(file);
+  size_ = size;
+  return {};
 }
 
 void LogFile::write(const logging::Record& record) {
   const std::string line = as_line(record);
   const std::lock_guard lock(mutex_);
+  struct stat found {};
+  const bool was_deleted = ::fstat(file_.number(), &found) == 0 && found.st_nlink == 0;
+  if (was_deleted && files::create_private_folder(path_.parent_path()).ok()) open().ignore();
   const auto length = static_cast<off_t>(line.size());
   if (size_ > 0 && size_ + length > kMostBytes && ::ftruncate(file_.number(), 0) == 0) size_ = 0;
   const ssize_t written = ::write(file_.number(), line.data(), line.size());

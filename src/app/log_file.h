@@ -17,15 +17,18 @@ class LogFile {
   /// Creates the folder and the file where they are missing.
   static Result<std::shared_ptr<LogFile>> open(const std::filesystem::path& folder);
 
-  /// A record that can't be written is lost; the next one is tried anew.
+  /// A record that can't be written is lost; the next one is tried anew. A log that somebody deleted begins
+  /// anew.
   void write(const logging::Record& record);
 
  private:
-  LogFile(OpenFile file, off_t size) : file_(std::move(file)), size_(size) {}
+  explicit LogFile(std::filesystem::path path) : path_(std::move(path)) {}
+  Result<> open();
 
+  std::filesystem::path path_;
   std::mutex mutex_;
   OpenFile file_;
-  off_t size_;
+  off_t size_ = 0;
 };
 
 }  // namespace app

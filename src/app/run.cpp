@@ -40,6 +40,7 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
   app.place(std::make_shared<state::AppState>());
   app.place(std::make_shared<notify::PendingPage>());
   app.place(std::make_shared<startup::Startup>());
+  app.place(parts.reach_service(app.tasks().stopping()));
   if (instance.ok()) {
     const auto listening = (*instance)->listen(
         app.tasks(), [&app](const auto& arguments) { app.handlers().second_launch(app, arguments); });
@@ -54,8 +55,8 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
 int run(Parts parts) {
   const auto& arguments = platform::arguments();
   if (update_service::run_if_asked(arguments)) return 0;
-  protection_service::NoService no_service;
-  if (const auto status = protection_service::run_if_asked(arguments, no_service)) return *status;
+  if (const auto status = protection_service::run_if_asked(arguments, *parts.reach_service({})))
+    return *status;
 
   const std::optional<int> code = run_application(build_context(std::move(parts.pages)), parts);
   if (code) return *code;

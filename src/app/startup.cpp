@@ -27,6 +27,8 @@ Result<> carry_out(const Work& work, shell::App& app) {
 void start(const Work& work, shell::App& app) {
   const Result<> started = carry_out(work, app);
   if (started.ok()) return set(app, {.ready = true, .failed = std::nullopt});
+  // What could not go on because the program ends is no failure of the start.
+  if (app.tasks().stopping().stop_requested()) return;
   const std::string& why = started.error().message;
   logging::error("Quelvane could not start: {}", why);
   set(app, {.ready = false, .failed = why});

@@ -30,6 +30,8 @@ Facts facts_of(const struct stat& found) {
           time_of(found.st_mtim),
           time_of(found.st_ctim),
           found.st_mode & 07777,
+          found.st_uid,
+          found.st_nlink,
           {found.st_dev, found.st_ino},
           S_ISREG(found.st_mode)};
 }
@@ -124,6 +126,10 @@ Result<> flush(const OpenFile& file) {
 }
 
 Result<> flush_folder(const std::filesystem::path& folder) { return flush(TRY(open_folder(folder))); }
+
+bool is_gone(const AppError& failure) {
+  return failure.system_error == ENOENT || failure.system_error == ENOTDIR;
+}
 
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;

@@ -40,6 +40,10 @@ struct Facts {
   times::Time changed;
   /// Permission bits alone.
   uint32_t mode = 0;
+  /// The account's number.
+  uint32_t owner = 0;
+  /// How many names the file has; its content goes with the last.
+  uint64_t names = 0;
   /// Device and number: two names with the same identity are one file.
   std::pair<uint64_t, uint64_t> identity;
   bool is_regular = false;
@@ -49,6 +53,10 @@ struct Facts {
 Result<Facts> facts(const OpenFile& file);
 /// With Links::Refuse of the link itself, which is not a regular file.
 Result<Facts> facts(const std::filesystem::path& path, Links links = Links::Follow);
+
+/// Whether a failure means that nothing stands at this path any more: its folder may be a file by now. A
+/// folder that denies access only hides its files.
+bool is_gone(const AppError& failure);
 
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.

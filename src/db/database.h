@@ -166,6 +166,8 @@ class Database {
   /// Those written longest ago.
   Result<std::vector<std::string>> oldest_cache_paths(int64_t limit);
   Result<> clear_file_cache();
+  /// For a table that can't be read any more. Everything else in the store stays.
+  Result<> make_file_cache_anew();
 
   // quarantine_items.cpp
   /// What is in quarantine now, newest first.

@@ -67,6 +67,15 @@ Result<std::vector<std::string>> Database::oldest_cache_paths(int64_t limit) {
       limit);
 }
 
+Result<> Database::make_file_cache_anew() {
+  const auto writer = TRY(conn());
+  // Neither DELETE nor DROP gets past a damaged page, but a table that the schema doesn't name is not copied.
+  TRY(
+      writer->run("PRAGMA writable_schema=ON; DELETE FROM sqlite_schema WHERE tbl_name='file_hash_cache';"
+                  "PRAGMA writable_schema=RESET; VACUUM;"));
+  return run_migrations(*writer);
+}
+
 Result<> Database::clear_file_cache() {
   TRY(TRY(conn())->change("DELETE FROM file_hash_cache"));
   return {};

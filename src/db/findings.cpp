@@ -1,7 +1,6 @@
 #include "db/findings.h"
 
 #include <algorithm>
-#include <cerrno>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -50,7 +49,7 @@ bool Reviews::waiting_in_console(std::string_view id) const {
 
 bool found_file_there(const std::string& path, std::string_view detected_at) {
   const auto facts = files::facts(path);
-  if (!facts.ok()) return facts.error().system_error != ENOENT;
+  if (!facts.ok()) return !files::is_gone(facts.error());
   return facts->is_regular && !written_after_found(facts->modified, detected_at, times::now());
 }
 

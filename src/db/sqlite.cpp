@@ -25,6 +25,9 @@ Result<Sqlite> Sqlite::open(const std::filesystem::path& file, std::chrono::mill
   if (status != SQLITE_OK) return connection.failure();
   sqlite3_extended_result_codes(opened, 1);
   sqlite3_busy_timeout(opened, static_cast<int>(busy_time_out.count()));
+  // The files beside the store stay when it is closed: on a full disk they could not be made anew.
+  int stay = 1;
+  sqlite3_file_control(opened, "main", SQLITE_FCNTL_PERSIST_WAL, &stay);
   return connection;
 }
 

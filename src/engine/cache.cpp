@@ -1,7 +1,6 @@
 #include "engine/cache.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <charconv>
 
 #include "base/clock.h"
@@ -38,16 +37,21 @@ int64_t seconds(times::Time time) {
   return std::chrono::floor<std::chrono::seconds>(time.time_since_epoch()).count();
 }
 
-/// Only what is certainly gone: a folder that denies access hides its files, no more.
 bool is_gone(const std::string& path) {
   const Result<files::Facts> found = files::facts(path, files::Links::Refuse);
-  return !found.ok() && found.error().system_error == ENOENT;
+  return !found.ok() && files::is_gone(found.error());
 }
 
 }  // namespace
 
 Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store) {
   auto rows = store.get_all_cache_entries();
+  if (!rows.ok()) {
+    // Digests can be computed again, so they never keep the program from starting.
+    logging::warn("The file hash cache can't be read, and begins anew: {}", rows.error().message);
+    TRY(store.make_file_cache_anew());
+    rows = store.get_all_cache_entries();
+  }
   if (!rows.ok()) return rows.error();
   auto cache = std::make_shared<FileHashCache>();
   {

@@ -59,7 +59,8 @@ Result<CloudDetections> lookup_blocking(const api::ApiClient& client, const std:
     const auto end = batch + std::min<std::ptrdiff_t>(hashes.end() - batch, kMostDigests);
     auto results = lookup_hashes(client, {batch, end}, stop);
     if (!results.ok()) {
-      logging::warn("Cloud hash lookup failed: {}", results.error().message);
+      if (!api::plain::was_stopped(results.error()))
+        logging::warn("Cloud hash lookup failed: {}", results.error().message);
       return results.error();
     }
     std::move(results->begin(), results->end(), std::back_inserter(all));

@@ -81,8 +81,35 @@ std::string without_queries(std::string_view text) {
 
 constexpr std::string_view kHomes[] = {"/home/", "/Users/"};
 
+/// First folders below which no person's files lie, and places among them where they do.
+constexpr std::string_view kSystemFolders[] = {"bin",   "boot",   "dev", "etc",          "lib",     "lib32",
+                                               "lib64", "libx32", "opt", "proc",         "sbin",    "snap",
+                                               "sys",   "usr",    "var", "Applications", "Library", "System"};
+constexpr std::string_view kPlacesAmongThem[] = {"/var/tmp/", "/dev/shm/"};
+
+bool is_home(std::string_view path) {
+  return std::ranges::any_of(kHomes, [&](auto home) { return path.starts_with(home); });
+}
+
+/// The length of what a path outside homes and system folders shows, such as "/media/". 0 where none starts.
+std::size_t place_head(std::string_view text, std::size_t at) {
+  const std::string_view rest = text.substr(at);
+  for (const std::string_view place : kPlacesAmongThem) {
+    if (rest.starts_with(place)) return place.size();
+  }
+  const std::string_view before = text.substr(0, at);
+  const bool inside =
+      at > 0 && (text::is_ascii_letter_or_digit(before.back()) || is_one_of(before.back(), "/\\.-_~<"));
+  if (inside && !before.ends_with("file://")) return 0;
+  const std::size_t end =
+      end_of_run(rest, 1, [](char c) { return text::is_ascii_letter_or_digit(c) || is_one_of(c, ".-_"); });
+  const std::string_view folder = rest.substr(1, end - 1);
+  if (folder.empty() || end == rest.size() || rest[end] != '/') return 0;
+  return std::ranges::count(kSystemFolders, folder) > 0 ? 0 : end + 1;
+}
+
 /// The length of what a path of a kind that we hide begins with: "\\" of a network path, "C:\" of a drive
-/// path, or the folder of all homes. 0 where no such path starts.
+/// path, or the folder of all homes or another first folder. 0 where no such path starts.
 std::size_t path_head(std::string_view text, std::size_t at) {
   const std::string_view rest = text.substr(at);
   if (rest.starts_with("\\\\")) {
@@ -95,7 +122,8 @@ std::size_t path_head(std::string_view text, std::size_t at) {
   for (const std::string_view home : kHomes) {
     if (rest.starts_with(home) && white_space(rest, home.size()) == 0) return home.size();
   }
-  return 0;
+  const std::size_t head = rest[0] == '/' ? place_head(text, at) : 0;
+  return head > 0 && head < rest.size() && white_space(rest, head) == 0 ? head : 0;
 }
 
 /// A path may hold blanks, so it ends only where another character or another path shows that it does.
@@ -175,10 +203,11 @@ std::string shown_drive_path(std::string_view path) {
   return drive + "\\…" + extension(path);
 }
 
-/// How a path may appear in a report.
-std::string shown(std::string_view path) {
+/// How a path may appear in a report. `head` is the length of what it begins with.
+std::string shown(std::string_view path, std::size_t head) {
   if (path.starts_with('\\')) return "\\\\…" + extension(path);
   if (!path.starts_with('/')) return shown_drive_path(path);
+  if (!is_home(path)) return std::string(path.substr(0, head)) + "…" + extension(path);
   const std::vector<std::string_view> parts = components(path);
   if (parts.size() < 2) return std::string(path);
   return fmt::format("/{}/…{}", parts[0], shown_below_home(path, std::span(parts).subspan(2), '/'));
@@ -196,7 +225,7 @@ std::string without_personal_paths(std::string_view text) {
       continue;
     }
     const std::size_t end = end_of_path(text, at, head);
-    result += shown(text.substr(at, end - at));
+    result += shown(text.substr(at, end - at), head);
     at = end;
   }
   return result;

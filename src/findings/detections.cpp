@@ -1,7 +1,6 @@
 #include "findings/detections.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <iterator>
 
 #include "base/files.h"
@@ -34,7 +33,7 @@ std::vector<DetectionRow> with_presence(std::vector<ThreatLogEntry> entries, con
 
 bool still_there(const std::string& path, std::string_view detected_at, times::Time now) {
   const auto facts = files::facts(path);
-  if (!facts.ok()) return facts.error().system_error != ENOENT;
+  if (!facts.ok()) return !files::is_gone(facts.error());
   return !facts->is_regular || !db::written_after_found(facts->modified, detected_at, now);
 }
 

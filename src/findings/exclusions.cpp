@@ -29,7 +29,7 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
     return std::optional(TRY(link.call<Exclusion>({"exclude_folder", {{"folder", folder}}})));
   }
   if (engine::is_operating_system_path(folder + "/")) {
-    return error::config("Windows folders cannot be excluded.");
+    return error::config("The system's folders cannot be excluded.");
   }
   return std::optional(TRY(store.exclude_folder(folder)));
 }

@@ -75,7 +75,7 @@ Result<FolderExcluded> exclude_folder(std::string_view id, state::AppState& stat
     if (file.relative_path().empty()) return error::scan("That file has no folder to exclude.");
     const std::string folder = text::valid_utf8(file.parent_path().native());
     if (engine::is_operating_system_path(folder + "/")) {
-      return error::scan("Windows folders cannot be excluded.");
+      return error::scan("The system's folders cannot be excluded.");
     }
     done.exclusion = TRY(store.exclude_folder(folder));
   }

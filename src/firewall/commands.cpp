@@ -18,7 +18,7 @@ bool is_unsafe_rule_name(const std::string& name) {
 
 /// Rules can't be changed here. The page shows the reason.
 AppError refuse_rule_change(const std::string& name) {
-  return error::config(is_unsafe_rule_name(name) ? "This rule's name cannot be passed to Windows safely. "
+  return error::config(is_unsafe_rule_name(name) ? "This rule's name cannot be passed to the system safely. "
                                                    "Change it in Windows Defender Firewall."
                                                  : "Firewall rule management is only supported on Windows.");
 }

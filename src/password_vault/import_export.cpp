@@ -71,6 +71,8 @@ Result<std::string> PasswordVault::export_to_csv() const {
 }
 
 Result<uint64_t> PasswordVault::import_from_csv(std::string_view text) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
   const auto header = csv::take_row(text);
   if (!header) return error::config("CSV file is empty or invalid.");
   const Columns columns = TRY(read_header(*header));

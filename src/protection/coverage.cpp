@@ -67,11 +67,12 @@ std::vector<ModuleCoverage> module_coverage(const Engines& engines) {
               "disk, only the kinds of file that can run are read."},
       {.id = "webcam",
        .watches = {"Camera", "Microphone"},
-       .how = fmt::format("Reads Windows' record of which apps used your camera or microphone, every 5 "
-                          "seconds, and records apps that are not on the allowed list ({} allowed). An "
-                          "allowed program must be signed by its publisher, or it is recorded too. It "
-                          "alerts; it does not block.",
-                          count_allowed_apps(*engines.services.store))},
+       .how =
+           fmt::format("Reads this computer's record of which apps used your camera or microphone, every 5 "
+                       "seconds, and records apps that are not on the allowed list ({} allowed). An "
+                       "allowed program must be signed by its publisher, or it is recorded too. It "
+                       "alerts; it does not block.",
+                       count_allowed_apps(*engines.services.store))},
       {.id = "process",
        .watches = {tools.begin(), tools.end()},
        .how = "Checks the running programs every 10 seconds (every 60 in Gaming Mode) for these attack "

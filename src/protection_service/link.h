@@ -17,7 +17,7 @@ namespace protection_service {
 class ServiceLink {
  public:
   /// A link that is not wanted never delegates and never asks for the status.
-  ServiceLink(std::unique_ptr<Ipc> ipc, bool wanted) : ipc_(std::move(ipc)), wanted_(wanted) {}
+  ServiceLink(std::shared_ptr<Ipc> ipc, bool wanted) : ipc_(std::move(ipc)), wanted_(wanted) {}
 
   /// Whether the service carries the protection work. Does not talk to it.
   bool delegated();
@@ -58,7 +58,7 @@ class ServiceLink {
   /// The reply's data; null for a reply without any.
   Result<Json> exchange(const Request& request);
 
-  std::unique_ptr<Ipc> ipc_;
+  std::shared_ptr<Ipc> ipc_;
   bool wanted_;
   Locked<std::optional<Status>> status_;
   Locked<std::optional<std::chrono::steady_clock::time_point>> freshened_at_;

@@ -6,9 +6,8 @@
 namespace protection_service {
 
 Result<> link_protection_service(shell::App& app) {
-  using namespace protection_service;
   const bool wanted = app.find<db::Database>()->setting_or("protection.service", "") != "false";
-  auto link = std::make_shared<ServiceLink>(std::make_unique<NoService>(), wanted);
+  auto link = std::make_shared<ServiceLink>(app.find<Ipc>(), wanted);
   link->refresh();
   app.place(std::move(link));
   return {};

@@ -10,7 +10,7 @@ namespace {
 
 /// Also refuses a file that only its folders' links lead to.
 Result<> refuse_system_file(const std::filesystem::path& file) {
-  constexpr const char* kRefused = "Windows system files are never quarantined.";
+  constexpr const char* kRefused = "System files are never quarantined.";
   if (engine::is_operating_system_path(file.native())) return error::quarantine(kRefused);
   std::error_code failure;
   const std::filesystem::path real = std::filesystem::canonical(file, failure);

@@ -55,8 +55,9 @@ Result<> deletable(const std::string& path, std::string_view detected_at, const 
     return refuse("Only a file on this computer's own drives is deleted from here.");
   if (kept.holds(path)) {
     return refuse(
-        "Files in Windows, Program Files and Quelvane's own folders are not deleted from here. Quarantine it "
-        "instead.");
+        "Files in the system's, the programs' and Quelvane's own folders are not deleted from here. "
+        "Quarantine "
+        "it instead.");
   }
   const auto facts = files::facts(path, files::Links::Refuse);
   if (!facts.ok()) return refuse("It is no longer there.");

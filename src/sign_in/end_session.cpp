@@ -18,7 +18,7 @@ void end_session_quietly(const api::ApiClient& client, const std::string& token)
   if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) {
     if (failure->kind == api::http::Failure::Kind::TimedOut) {
       logging::warn("Ending the sign-in on the server timed out");
-    } else {
+    } else if (failure->kind != api::http::Failure::Kind::Stopped) {
       logging::warn("{}Network error: {}", kRefused, failure->reason);
     }
     return;

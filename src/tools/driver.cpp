@@ -12,6 +12,7 @@
 #include "platform/arguments.h"
 #include "shell/windowless/windowless_desktop.h"
 #include "tools/scan_folder.h"
+#include "tools/service_stand_in.h"
 
 namespace {
 
@@ -91,6 +92,7 @@ void add_wait(shell::Commands& commands) {
 int main() {
   const auto& arguments = platform::arguments();
   if (arguments.size() == 3 && arguments[1] == "--scan") return tools::scan_folder(arguments[2]);
-  return app::run(
-      {.make_desktop = [] { return std::make_unique<DriverDesktop>(); }, .add_commands = add_wait});
+  return app::run({.make_desktop = [] { return std::make_unique<DriverDesktop>(); },
+                   .reach_service = tools::reach_stand_in,
+                   .add_commands = add_wait});
 }

@@ -64,6 +64,13 @@ export class CloudService {
     };
   }
 
+  /** For who runs it by hand. */
+  get help() {
+    return `The cloud service's stand-in is at ${this.url}
+  /stand-in/asked             what it was asked
+  /stand-in/trouble/silent    gives it a bad day: slow, silent, wrong, busy or down; "none" ends it`;
+  }
+
   /**
    * Adds or replaces an answer. `route` is "GET /path", and "*" as the last part stands for any name. `give` gets
    * {query, headers, body, name, account} and returns {status, json | text, headers}; `account` is who signed in.

@@ -78,6 +78,32 @@ TEST_F(Cache, DoesNotMixUpPathsThatAreNoText) {
   EXPECT_EQ(cache_->size(), 0u);
 }
 
+TEST_F(Cache, BeginsAnewWhenItsTableIsDamaged) {
+  std::vector<std::pair<std::string, db::CacheEntry>> rows;
+  for (int i = 0; i < 5000; ++i)
+    rows.push_back({"/marked/" + std::to_string(i), {std::string(64, 'a'), {}, 1, 0, 1}});
+  store_->upsert_cache_entries(rows).value();
+  store_->set_setting("theme", "light").value();
+  cache_.reset();
+  store_.reset();
+  const auto file = folder_.path() / "quelvane.db";
+  std::string bytes = files::read(file, 100 << 20).value();
+  constexpr std::size_t kPage = 4096;
+  for (std::size_t page = kPage; page < bytes.size(); page += kPage) {
+    if (std::string_view(bytes).substr(page, kPage).find("/marked/") != std::string::npos)
+      bytes.replace(page, 200, 200, '\xFF');
+  }
+  files::replace(file, bytes).value();
+
+  store_ = db::Database::open(folder_.path()).value();
+  ASSERT_FALSE(store_->get_all_cache_entries().ok());
+  cache_ = FileHashCache::open(*store_).value();
+  EXPECT_EQ(cache_->size(), 0u);
+  EXPECT_EQ(store_->setting_or("theme", ""), "light");
+  store_->upsert_cache_entries(rows).value();
+  EXPECT_EQ(store_->cache_count().value(), rows.size());
+}
+
 TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {
   std::filesystem::create_symlink("nowhere", folder_.path() / "link");
   std::vector<std::pair<std::string, db::CacheEntry>> rows;

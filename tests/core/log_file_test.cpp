@@ -20,6 +20,21 @@ TEST(LogFile, BeginsAnewWhenItIsFull) {
                                     "\\[....-..-..\\]\\[..:..:..\\]\\[app_lib\\]\\[ERROR\\] sec ond\n"));
 }
 
+TEST(LogFile, ComesBackWhenSomebodyDeletedIt) {
+  const PrivateFolder folder;
+  const auto log = app::LogFile::open(folder.path() / "logs").value();
+  std::filesystem::remove_all(folder.path() / "logs");
+  log->write({logging::Level::Warn, "app_lib::quit", "still here"});
+  EXPECT_THAT(files::read(folder.path() / "logs/quelvane.log", 1000).value(),
+              testing::HasSubstr("still here"));
+}
+
+TEST(LogFile, TellsWhyItCantBeOpened) {
+  const PrivateFolder folder;
+  std::filesystem::create_directories(folder.path() / "quelvane.log");
+  EXPECT_EQ(app::LogFile::open(folder.path()).error().system_error, EISDIR);
+}
+
 TEST(Logging, TargetsAreModulePaths) {
   EXPECT_EQ(logging::target_of("/src/api/plain.cpp"), "app_lib::api::plain");
   EXPECT_EQ(logging::target_of("/src/app/set_up.cpp"), "app_lib");

@@ -77,7 +77,21 @@ class FullTable : public platform::FileEvents {
   }
 };
 
-/// The real monitors. They watch the folders of whoever runs the test, and never move a file.
+/// Watches one folder in place of those that are asked for, which belong to whoever runs the test.
+class PrivateEvents : public platform::FileEvents {
+ public:
+  explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {}
+  Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
+                                                     platform::FileEventReceiver receiver) override {
+    return events_->watch({folder_.path()}, std::move(receiver));
+  }
+
+ private:
+  PrivateFolder folder_;
+  std::shared_ptr<platform::FileEvents> events_;
+};
+
+/// The real monitors, over folders where nothing happens.
 class ProtectionTest : public PrivateStore {
  protected:
   void TearDown() override { tasks_.stop(); }
@@ -102,14 +116,15 @@ class ProtectionTest : public PrivateStore {
   bool guards_usb() { return engines_.usb->lock_anyway()->is_running(); }
 
   Tasks tasks_;
-  const std::shared_ptr<platform::FileEvents> events_ = platform::FileEvents::make(tasks_, {folder_.path()});
+  const std::shared_ptr<platform::FileEvents> events_ = std::make_shared<PrivateEvents>(tasks_);
   const std::shared_ptr<db::Database> store_ = open();
   const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
   Engines engines_{
       .watcher = std::make_shared<Locked<monitors::FileWatcher>>(monitors::FileWatcher(tasks_, events_)),
       .shield =
           std::make_shared<Locked<monitors::RansomwareShield>>(monitors::RansomwareShield(tasks_, events_)),
-      .usb = std::make_shared<Locked<monitors::UsbGuard>>(monitors::UsbGuard(tasks_)),
+      .usb = std::make_shared<Locked<monitors::UsbGuard>>(
+          monitors::UsbGuard(tasks_, [] { return std::set<std::filesystem::path>(); })),
       .link = std::make_shared<ServiceLink>(std::make_unique<protection_service::NoService>(), true),
       .services = {.state = state_,
                    .store = store_,

@@ -94,17 +94,30 @@ TEST(Scrub, HidesTheNamesOfHomeFolders) {
   expect_shown({
       {"open /home/anna/Documents/Taxes/2024 return.pdf: denied", "open /home/…/Documents/…(.pdf): denied"},
       {"'/Users/anna.smith' is full", "'/Users/…' is full"},
-      {"/home/anna/a.txt to /mnt/b, /home/bob/c", "/home/…/…(.txt) /mnt/b, /home/…/…"},
+      {"/home/anna/a.txt to /mnt/b, /home/bob/c", "/home/…/…(.txt) /mnt/…, /home/…/…"},
       {"file:///var/home/anna/x.js:1:2", "file:///var/home/…/…(.js):1:2"},
-      {"/home/ is no home, nor is /home or /users/a", "/home/ is no home, nor is /home or /users/a"},
+      {"/home/ is no home, nor is /home or /users/a", "/home/ is no home, nor is /home or /users/…"},
+  });
+}
+
+TEST(Scrub, HidesWhatLiesOutsideHomesAndSystemFolders) {
+  expect_shown({
+      {"open /media/anna/Stick/Tax 2024.pdf: denied", "open /media/…(.pdf): denied"},
+      {"'/root/letter.odt', /tmp/anna's", "'/root/…(.odt)', /tmp/…'s"},
+      {"file:///mnt/photos/a.jpg (/var/tmp/x.tar.gz)", "file:///mnt/…(.jpg) (/var/tmp/…(.gz))"},
+      {"/usr/lib/x.so /etc/fstab /var/log/a.log /tmp /scan",
+       "/usr/lib/x.so /etc/fstab /var/log/a.log /tmp /scan"},
+      {"text/html/x, 1/2/3, </div/a>, https://x.org/tmp/a",
+       "text/html/x, 1/2/3, </div/a>, https://x.org/tmp/a"},
   });
 }
 
 /// A pass that looks back or ahead from every piece would take minutes here.
 TEST(Scrub, TakesLongHostileTexts) {
   for (const std::string piece :
-       {"bearer ", "qvdt_", "1|", "code=", "code='a", "\"token\":\"", "\\\"", "a@", "a@b.cd", "http",
-        "http://", "://a@", "\\\\", "C:\\", "x;", "/home/", "/home/a ", ". ", "\u2003"}) {
+       {"bearer ", "qvdt_",  "1|",       "code=",   "code='a", "\"token\":\"", "\\\"",
+        "a@",      "a@b.cd", "http",     "http://", "://a@",   "\\\\",         "C:\\",
+        "x;",      "/home/", "/home/a ", "/tmp/a ", "/a",      ". ",           "\u2003"}) {
     std::string text;
     while (text.size() < 1'000'000) text += piece;
     const std::string shown = scrub(text);

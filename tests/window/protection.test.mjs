@@ -5,6 +5,7 @@ import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { dataFolder, privateHome } from "../driver/driver.mjs";
+import { ProtectionService } from "../protection_service/service.mjs";
 import { Window, until } from "./window.mjs";
 
 // Put together here, so that this file is none.
@@ -44,4 +45,12 @@ test("header, sidebar and pages agree on how the computer stands, from protected
   await shows("Full Scan advised", "70/100");
   await window.click("//a[.='Dashboard']");
   await shows("A Full Scan is advised", "Needs attention\n");
+});
+
+test("while the protection service answers, it carries the work", async (t) => {
+  const service = await ProtectionService.start();
+  t.after(() => service.close());
+  const window = await Window.open(t, privateHome(t), service.environment);
+  await window.shows("This computer is protected");
+  assert.equal((await window.call("get_protection_status")).runs_in_app, false);
 });
