@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -48,6 +50,14 @@ struct UnwatchedFolder {
   AppError error;
 };
 
+/// Everything that happened before the moment was told. For the next watch, also after a restart, to go on
+/// from there.
+struct ToldUntil {
+  times::Time moment;
+  /// The numbers of those folders that may be replaced by others without any event.
+  std::map<std::string, uint64_t> folders;
+};
+
 /// Called on the layer's own thread, which everybody shares: be quick, and never wait. What they use must
 /// live as long as they do; hold it in shared pointers.
 struct FileEventReceiver {
@@ -56,8 +66,8 @@ struct FileEventReceiver {
   /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is
   /// tried again until it can, or is gone.
   std::function<void(const UnwatchedFolder&)> unwatched = [](const UnwatchedFolder&) {};
-  /// Now and then: everything that happened before this moment was told.
-  std::function<void(times::Time)> told_until = [](times::Time) {};
+  /// Now and then, after the events.
+  std::function<void(const ToldUntil&)> told_until = [](const ToldUntil&) {};
 };
 
 /// The watch over some folders, each with everything below it. It ends with this object; a call that is under
@@ -81,10 +91,10 @@ class FileEvents {
   virtual ~FileEvents() = default;
 
   /// Begins to watch and returns at once. What the folders hold already is not told, but for what changed
-  /// `since` a moment. Fails when the system gives no watcher or no thread.
+  /// since an earlier watch. Fails when the system gives no watcher or no thread.
   virtual Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
                                                    FileEventReceiver receiver,
-                                                   std::optional<times::Time> since = {}) = 0;
+                                                   std::optional<ToldUntil> since = {}) = 0;
 };
 
 }  // namespace platform

@@ -184,19 +184,23 @@ TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
   EXPECT_TRUE(vanishes(downloads_ / "new/test.com"));
 }
 
-TEST(ScannedUntil, OutlivesTwoStartsThatDidNotGetThrough) {
+TEST(ScannedUntil, OutlivesThreeStartsThatDidNotGetThrough) {
   const PrivateFolder folder;
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const times::Time moment = times::now();
-  const auto begin = [&] { return monitors::ScannedUntil(store).begin(); };
+  const auto begin = [&] {
+    const auto since = monitors::ScannedUntil(store).begin();
+    return since ? std::optional(since->moment) : std::nullopt;
+  };
   EXPECT_EQ(begin(), std::nullopt);
   monitors::ScannedUntil noted(store);
-  noted.reached(moment);
-  noted.reached(moment + 59s);
+  noted.reached({moment, {{"/a", 5}}});
+  noted.reached({moment + 59s, {}});
+  EXPECT_EQ(monitors::ScannedUntil(store).begin()->folders.at("/a"), 5);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), std::nullopt);
-  noted.reached(moment + 59s, true);
+  noted.reached({moment + 59s, {}}, true);
   EXPECT_EQ(begin(), moment + 59s);
 }
 

@@ -230,6 +230,24 @@ TEST_F(FolderTreesTest, LooksThroughFoldersWhenTheQueueOverflowed) {
                                          top_ / "x/moved"));
 }
 
+TEST_F(FolderTreesTest, AnotherFolderSinceAnEarlierWatchBringsItsOldFiles) {
+  news();
+  const platform::ToldUntil since = trees_.told_until();
+  EXPECT_EQ(since.folders.size(), 1u);
+  ahead = 3600;
+  const auto told_by_next_watch = [&] {
+    trees_ = FolderTrees::open({}).value();
+    trees_.set_tops({{top_, since}});
+    return news();
+  };
+  EXPECT_THAT(told_by_next_watch(), IsEmpty());
+  std::filesystem::rename(top_, elsewhere_ / "top");
+  std::filesystem::create_directories(elsewhere_ / "other/a");
+  write(elsewhere_ / "other/a/file");
+  std::filesystem::rename(elsewhere_ / "other", top_);
+  EXPECT_THAT(told_by_next_watch(), ElementsAre(FileEvent{FileEventKind::Found, top_ / "a/file"}));
+}
+
 /// In a process that may change the system's settings for itself alone; 0 when all went well.
 int apart(const std::function<int()>& work) {
   const pid_t child = ::fork();

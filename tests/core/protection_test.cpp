@@ -72,7 +72,7 @@ class FullTable : public platform::FileEvents {
   };
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
                                                      platform::FileEventReceiver,
-                                                     std::optional<times::Time>) override {
+                                                     std::optional<platform::ToldUntil>) override {
     return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>());
   }
 };
@@ -82,8 +82,9 @@ class PrivateEvents : public platform::FileEvents {
  public:
   explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {}
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
-                                                     platform::FileEventReceiver receiver) override {
-    return events_->watch({folder_.path()}, std::move(receiver));
+                                                     platform::FileEventReceiver receiver,
+                                                     std::optional<platform::ToldUntil> since) override {
+    return events_->watch({folder_.path()}, std::move(receiver), std::move(since));
   }
 
  private:

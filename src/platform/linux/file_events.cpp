@@ -24,7 +24,7 @@ struct Subscription {
   std::set<std::string> folders;
   FileEventReceiver receiver;
   /// Until the folders are taken over.
-  std::optional<times::Time> since;
+  std::optional<ToldUntil> since;
   std::vector<UnwatchedFolder> unwatched;
 };
 
@@ -41,7 +41,7 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
 
   Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
                                            FileEventReceiver receiver,
-                                           std::optional<times::Time> since) override;
+                                           std::optional<ToldUntil> since) override;
 
   /// Changes what is shared, and has the thread look at it.
   template <class Change>
@@ -96,12 +96,12 @@ class InotifyWatch : public FileWatch {
 
 Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::filesystem::path>& folders,
                                                         FileEventReceiver receiver,
-                                                        std::optional<times::Time> since) {
+                                                        std::optional<ToldUntil> since) {
   TRY(start());
   auto subscription = std::make_shared<Subscription>();
   subscription->folders.insert(folders.begin(), folders.end());
   subscription->receiver = std::move(receiver);
-  subscription->since = since;
+  subscription->since = std::move(since);
   change([&](Shared& shared) { shared.subscriptions.push_back(subscription); });
   return std::unique_ptr<FileWatch>(std::make_unique<InotifyWatch>(shared_from_this(), subscription));
 }
@@ -151,8 +151,8 @@ void InotifyEvents::take_folders(FolderTrees& trees) {
     for (const auto& subscription : shared->subscriptions) {
       const auto since = std::exchange(subscription->since, std::nullopt);
       for (const std::string& folder : subscription->folders) {
-        std::optional<times::Time>& earliest = folders[folder];
-        if (since) earliest = std::min(*since, earliest.value_or(*since));
+        std::optional<ToldUntil>& known = folders[folder];
+        if (since) known = since;
       }
     }
   }

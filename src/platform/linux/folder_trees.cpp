@@ -60,22 +60,38 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   if (queue.number() < 0) return error::io(errno);
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
+  trees.mounts_ = mounts_of_disks().value_or({});
   return trees;
 }
 
 void FolderTrees::set_tops(const Tops& tops) {
   const auto before = std::exchange(tops_, {});
-  Tree tree;
+  const std::size_t first = looks_.size();
+  looks_.emplace_back();
   for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
     const bool is_new = known == before.end();
     const std::string& place = tops_.emplace(top, is_new ? real_place(top) : known->second).first->second;
-    if (since) tree.push_back({place, *since});
-    else if (is_new) tree.push_back({place, times::now() - kClockSlack, true});
+    if (since) look_since(place, *since, first);
+    else if (is_new) looks_[first].push_back({place, times::now() - kClockSlack, true});
   }
-  if (!tree.empty()) looks_.push_back(std::move(tree));
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
+  }
+}
+
+/// A folder that stands in another's place brings its old files, and so does what is mounted below. Without
+/// any number nobody had watched yet.
+void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std::size_t tree) {
+  const auto is_same = [&](const std::string& folder) {
+    if (since.folders.empty()) return true;
+    const auto known = since.folders.find(folder);
+    const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
+    return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
+  };
+  looks_[tree].push_back({top, is_same(top) ? since.moment : kAlways});
+  for (const std::string& mount : mounts_) {
+    if (mount != top && lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
@@ -102,6 +118,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
   }
   for (Tree& tree : looks_) std::erase_if(tree, [&](const Look& look) { return !is_wanted(look.folder); });
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
+  std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
@@ -255,6 +272,7 @@ void FolderTrees::look_through(Look look, Tree& rest) {
   const int watch = add_watch(look.folder);
   if (watch < 0) return failed(look, errno);
   const bool is_new = folders_.add(watch, look.folder);
+  if (is_top(look.folder) || mounts_.contains(look.folder)) numbers_[look.folder] = before->identity.second;
   if (!is_new && look.since == kAlways) return;  // its watch has told everything
   std::error_code failed;
   std::filesystem::directory_iterator next(look.folder, failed);
@@ -333,6 +351,7 @@ void FolderTrees::look_for_other_folders() {
   std::set<std::string> changed;
   std::ranges::set_symmetric_difference(before, mounts_, std::inserter(changed, changed.end()));
   for (const std::string& mount : changed) {
+    if (!is_top(mount)) numbers_.erase(mount);
     const bool is_ours =
         std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(mount, top.second); });
     if (!is_ours || is_top(mount) || is_watched(mount)) continue;

@@ -26,9 +26,9 @@ class FolderTrees {
  public:
   static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
 
-  /// The tops of the trees, as their owners call them. What changed there since a given moment is told;
-  /// without one, what a new top holds is old news.
-  using Tops = std::map<std::string, std::optional<times::Time>>;
+  /// The tops of the trees, as their owners call them. What changed since an earlier watch is told; without
+  /// one, what a new top holds is old news.
+  using Tops = std::map<std::string, std::optional<ToldUntil>>;
   void set_tops(const Tops& tops);
   /// Where a top really lies, which is how events name it; nullptr for a folder that is none.
   const std::string* place_of(const std::string& top) const {
@@ -50,8 +50,8 @@ class FolderTrees {
   /// is mounted below it, that a folder can be watched by now, and that nobody has closed a new file yet.
   void retry();
 
-  /// Everything that happened before this moment was told, unless it is_looking().
-  times::Time told_until() const { return settled_; }
+  /// Not while it is_looking().
+  ToldUntil told_until() const { return {settled_, numbers_}; }
   /// What happened since the last call.
   std::vector<FileEvent> take_events() { return std::exchange(events_, {}); }
   /// At most one for each top: the first folder there that can't be watched.
@@ -106,6 +106,7 @@ class FolderTrees {
   void look_everywhere();
   void look_for_other_folders();
   bool is_watched(const std::string& folder) const;
+  void look_since(const std::string& top, const ToldUntil& since, std::size_t tree);
 
   OpenFile queue_;
   std::vector<std::filesystem::path> left_out_;
@@ -113,8 +114,9 @@ class FolderTrees {
   std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
-  /// What is mounted below them.
   std::set<std::string> mounts_;
+  /// Of the tops and of what is mounted below them, once they are watched.
+  std::map<std::string, uint64_t> numbers_;
   /// The newest last and looked through first, so that a folder made a moment ago never waits for a large
   /// tree.
   std::vector<Tree> looks_;

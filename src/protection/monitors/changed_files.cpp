@@ -36,8 +36,8 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
   }
 }
 
-std::optional<times::Time> ChangedFiles::scanned_until() {
-  const std::optional<times::Time> heard = *heard_until_.lock_anyway();  // first: what comes later may wait
+std::optional<platform::ToldUntil> ChangedFiles::scanned_until() {
+  std::optional<platform::ToldUntil> heard = *heard_until_.lock_anyway();  // first: what comes later may wait
   return files_.is_done() && archives_.is_done() ? heard : std::nullopt;
 }
 

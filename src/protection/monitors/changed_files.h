@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "base/locked.h"
-#include "base/times.h"
 #include "platform/file_events.h"
 #include "protection/monitors/path_queue.h"
 
@@ -25,11 +24,10 @@ class ChangedFiles {
   /// These take seconds each, so they keep nobody else waiting.
   PathQueue& archives() { return archives_; }
 
-  /// Everything that happened before this moment has been heard.
-  void heard_until(times::Time moment) { *heard_until_.lock_anyway() = moment; }
-  /// The moment before which every change was scanned. Nothing while some wait, or a scan is under way that
-  /// the caller does not know of.
-  std::optional<times::Time> scanned_until();
+  /// Everything that happened before has been heard.
+  void heard_until(const platform::ToldUntil& until) { *heard_until_.lock_anyway() = until; }
+  /// Until when every change was scanned. Nothing while some wait or a scan is under way.
+  std::optional<platform::ToldUntil> scanned_until();
 
   /// Folders' old and new names since the last call, for whoever keeps paths longer than a queue does.
   using Renames = std::vector<std::pair<std::string, std::string>>;
@@ -39,7 +37,7 @@ class ChangedFiles {
   PathQueue files_;
   PathQueue archives_;
   Locked<Renames> renames_;
-  Locked<std::optional<times::Time>> heard_until_;
+  Locked<std::optional<platform::ToldUntil>> heard_until_;
 };
 
 }  // namespace monitors

@@ -44,7 +44,7 @@ Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>&
            [](const platform::UnwatchedFolder& unwatched) {
              logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
            },
-       .told_until = [changed = changed_](times::Time moment) { changed->heard_until(moment); }},
+       .told_until = [changed = changed_](const auto& until) { changed->heard_until(until); }},
       since);
   if (!watch.ok()) {
     let_go();

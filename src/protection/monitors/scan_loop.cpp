@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 /// Thousands of rows at once cost hardly more than one.
 constexpr auto kBetweenSavedRows = 5s;
 constexpr auto kBetweenRaisedAlerts = 5s;
+constexpr auto kBetweenNotes = 200ms;
 
 /// The earlier of two moments that may not come at all.
 std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
@@ -40,7 +41,7 @@ void ScanLoop::run(const std::stop_token& stop) {
     ~Closing() { changed.close(); }
   } const closing{*changed_};
   while (!stop.stop_requested() && !changed_->files().is_closed()) turn(stop);
-  note_progress(true);
+  if (const auto until = scanned_until()) scanned_until_.reached(*until, true);
   services_.cache->save(*services_.store);
 }
 
@@ -51,7 +52,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
   const auto path = changed_->files().next(stop, wake_up_at());
   if (path) settle(*path, scan_changed(*path, services_, stop));
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
-  if (!path) note_progress(false);
+  if (!path) note_progress(Moment::clock::now());
   raise_alerts(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
@@ -64,15 +65,23 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
     report_panic();  // one odd file must not end the protection from all others
   }
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
+  if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
   if (is_settled) return retries_.settled(path);
   const auto next_try = retries_.failed(path, Moment::clock::now());
   if (next_try) changed_->queue_of(path).push_later(path, *next_try);
   else logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
 }
 
-void ScanLoop::note_progress(bool last) {
-  const auto until = changed_->scanned_until();
-  if (until && !archives_->any()) scanned_until_.reached(*until, last);
+std::optional<platform::ToldUntil> ScanLoop::scanned_until() {
+  auto until = changed_->scanned_until();
+  return archives_->any() ? std::nullopt : until;
+}
+
+void ScanLoop::note_progress(Moment now) {
+  if (!note_progress_at_ || now < *note_progress_at_) return;
+  const auto until = scanned_until();
+  if (until) scanned_until_.reached(*until);
+  note_progress_at_ = until ? std::nullopt : std::optional(now + kBetweenNotes);
 }
 
 void ScanLoop::take_cloud_answer() {
@@ -113,7 +122,7 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  return earlier(earlier(save_cache_at_, raise_alerts_at_),
+  return earlier(earlier(earlier(save_cache_at_, raise_alerts_at_), note_progress_at_),
                  cloud_.next_question(changed_->files().is_urgent(), now));
 }
 

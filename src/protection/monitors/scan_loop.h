@@ -29,7 +29,8 @@ class ScanLoop {
 
   void turn(const std::stop_token& stop);
   void settle(const std::string& path, std::optional<engine::FileScanResult> result);
-  void note_progress(bool last);
+  std::optional<platform::ToldUntil> scanned_until();
+  void note_progress(Moment now);
   void take_cloud_answer();
   void ask_cloud(Moment now);
   void raise_alerts(Moment now);
@@ -46,6 +47,8 @@ class ScanLoop {
   FileChecker checker_{services_, cloud_, *alerts_};
   QuarantineRetries retries_;
   const std::shared_ptr<Answer> cloud_answer_ = std::make_shared<Answer>();
+  /// When to note that everything is scanned; nothing once it is.
+  std::optional<Moment> note_progress_at_ = Moment();
   /// When the cache is written; nothing while it holds nothing new.
   std::optional<Moment> save_cache_at_;
   /// When the log is tried again; nothing while it refuses nothing.

@@ -9,39 +9,43 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::string_view kSetting = "realtime_scanned_until";
-constexpr int kMostStarts = 2;
+constexpr int kMostStarts = 3;
 
 struct Note {
-  std::string until;
+  std::string moment;
+  std::map<std::string, uint64_t> folders;
   /// How many starts have begun with it.
   int starts = 0;
   static constexpr auto fields =
-      record::fields(record::field("until", &Note::until), record::field("starts", &Note::starts));
+      record::fields(record::field("moment", &Note::moment), record::field("folders", &Note::folders),
+                     record::field("starts", &Note::starts));
 };
+
+/// After a failure an earlier note stays, which costs the next start some time and nothing else.
+void write(db::Database& store, const Note& note) {
+  store.set_setting(kSetting, record::write(note)).ignore();
+}
 
 }  // namespace
 
-std::optional<times::Time> ScannedUntil::begin() {
-  const auto note = record::read<Note>(store_->setting_or(kSetting, "")).optional();
-  const auto until = note ? times::parse_rfc3339(note->until) : std::nullopt;
-  if (until && note->starts < kMostStarts) {
-    write(*until, note->starts + 1);
-    return until;
+std::optional<platform::ToldUntil> ScannedUntil::begin() {
+  Note note = record::read<Note>(store_->setting_or(kSetting, "")).value_or({});
+  const auto moment = times::parse_rfc3339(note.moment);
+  if (moment && note.starts < kMostStarts) {
+    ++note.starts;
+    write(*store_, note);
+    return platform::ToldUntil{*moment, note.folders};
   }
-  write(times::now(), 0);
+  // A kill before the first files are scanned must not lose them.
+  write(*store_, {times::rfc3339(times::now()), {}});
   return std::nullopt;
 }
 
-void ScannedUntil::reached(times::Time until, bool last) {
-  if (is_through_ && !last && until < written_ + 1min) return;
-  is_through_ = true;
-  write(until, 0);
-}
-
-/// After a failure an earlier moment stays, which costs the next start some time and nothing else.
-void ScannedUntil::write(times::Time until, int starts) {
-  written_ = until;
-  store_->set_setting(kSetting, record::write(Note{times::rfc3339(until), starts})).ignore();
+void ScannedUntil::reached(const platform::ToldUntil& until, bool last) {
+  const Moment now = Moment::clock::now();
+  if (written_at_ && !last && now - *written_at_ < 1min) return;
+  written_at_ = now;
+  write(*store_, {times::rfc3339(until.moment), until.folders});
 }
 
 }  // namespace monitors
