@@ -244,5 +244,17 @@ template <class T>
 Result<T> read(std::string_view text) {
   return from_json<T>(TRY(json::parse(text)));
 }
+/// The entries of a list that can be read; none when the text is no list.
+template <class T>
+std::vector<T> read_entries(std::string_view text) {
+  const Json list = json::parse(text).value_or({});
+  std::vector<T> entries;
+  if (const auto* array = list.as<Json::Array>()) {
+    for (const Json& json : *array) {
+      if (auto entry = from_json<T>(json); entry.ok()) entries.push_back(std::move(*entry));
+    }
+  }
+  return entries;
+}
 
 }  // namespace record

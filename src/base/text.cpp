@@ -66,6 +66,13 @@ std::string_view trim(std::string_view text) {
   return text.substr(start, end - start);
 }
 
+std::string_view clean_pasted_path(std::string_view text) {
+  text = trim(text);
+  const bool is_quoted =
+      text.size() >= 2 && (text.front() == '"' || text.front() == '\'') && text.back() == text.front();
+  return is_quoted ? trim(text.substr(1, text.size() - 2)) : text;
+}
+
 std::string_view first_characters(std::string_view text, std::size_t count) {
   std::size_t at = 0;
   while (at < text.size() && count-- > 0) next_character(text, at);

@@ -17,6 +17,9 @@ bool is_valid_utf8(std::string_view bytes);
 std::string lower(std::string_view text);
 /// Without Unicode white space at both ends.
 std::string_view trim(std::string_view text);
+/// A path as somebody typed or pasted it, without white space and one pair of quotes (' or ") around it. May
+/// be empty.
+std::string_view clean_pasted_path(std::string_view text);
 /// The first `count` characters (Unicode scalar values, not bytes).
 std::string_view first_characters(std::string_view text, std::size_t count);
 std::size_t count_characters(std::string_view text);

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -12,9 +13,10 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/locked.h"
+#include "base/record.h"
 #include "base/times.h"
-#include "base/wake_up.h"
 #include "db/activity.h"
 #include "db/exclusions.h"
 #include "db/file_hash_cache.h"
@@ -45,8 +47,27 @@ class Database {
   std::string setting_or(std::string_view key, std::string_view otherwise);
   Result<> set_setting(std::string_view key, std::string_view value);
   Result<std::map<std::string, std::string>> get_all_settings();
-  /// The ids of the alerts that wait in the company's console; none when the setting can't be read.
-  std::unordered_set<std::string> console_waiting();
+
+  /// A setting that keeps a list, of texts or of records; empty when it was never written. Only the store can
+  /// fail: an entry that can't be read is left out, and a text that is no list has none. Whatever damaged it,
+  /// the next change makes the list whole again.
+  template <class Entry>
+  Result<std::vector<Entry>> get_list(std::string_view key) {
+    return record::read_entries<Entry>(TRY(get_setting(key)).value_or(""));
+  }
+  /// Reads, changes and writes it in one hold of the writer, so that of two changes at once none is lost.
+  /// `change` takes the entries by reference, and must not use the store.
+  template <class Entry>
+  Result<> change_list(std::string_view key, const std::function<void(std::vector<Entry>&)>& change) {
+    return rewrite_setting(key, [&](std::string_view stored) {
+      std::vector<Entry> entries = record::read_entries<Entry>(stored);
+      change(entries);
+      return record::write(entries);
+    });
+  }
+
+  /// The ids of the alerts that wait in the company's console.
+  Result<std::unordered_set<std::string>> console_waiting();
   /// Keeps the first 500 ids of 1 to 56 bytes.
   Result<> set_console_waiting(const std::vector<std::string>& ids);
 
@@ -96,9 +117,7 @@ class Database {
   /// Those that need action.
   Result<std::vector<ThreatLogEntry>> unresolved_findings();
   Result<types::FindingSummary> finding_summary();
-  /// Oldest first; empty when the list can't be read.
-  std::vector<std::string> reviewed_list();
-  std::unordered_set<std::string> reviewed_ids();
+  Result<std::unordered_set<std::string>> reviewed_ids();
   Result<> add_reviewed(std::string_view id);
   /// False for a detection that is unknown, or nothing to review.
   Result<bool> mark_reviewed(std::string_view id);
@@ -217,6 +236,10 @@ class Database {
   Result<Connection> conn();
   /// A connection for plain reads, which never wait for a write. It refuses every change.
   Connection read();
+
+  // settings.cpp
+  /// `rewrite` gets the text that stands there, an empty one when there is none.
+  Result<> rewrite_setting(std::string_view key, const std::function<std::string(std::string_view)>& rewrite);
 
   // exclusions.cpp
   /// Reads the table and puts the new set in place in one hold of the writer, so that of two changes at once

@@ -30,11 +30,6 @@ std::optional<FindingState> state_of(const ThreatLogEntry& row) {
   return std::nullopt;
 }
 
-/// A list that can't be read is empty.
-std::vector<std::string> read_ids(std::string_view stored) {
-  return record::read<std::vector<std::string>>(stored).value_or({});
-}
-
 }  // namespace
 
 std::string review_key(std::string_view id) {
@@ -119,7 +114,7 @@ Result<types::FindingSummary> Database::finding_summary() {
         all.begin(), all.end(), [&](const Finding& finding) { return finding.state == state; }));
   };
 
-  const Reviews reviews{reviewed_ids(), console_waiting()};
+  const Reviews reviews(TRY(reviewed_ids()), TRY(console_waiting()));
   std::vector<ThreatLogEntry> rows = TRY(threat_log_rows(ThreatFilter::Everything, kNewest));
   for (ThreatLogEntry& older : TRY(older_waiting_alerts(rows, reviews.waiting))) {
     rows.push_back(std::move(older));
@@ -138,26 +133,17 @@ Result<types::FindingSummary> Database::finding_summary() {
                                .to_check = asked.checks};
 }
 
-std::vector<std::string> Database::reviewed_list() { return read_ids(setting_or(kReviewed, "")); }
-
-std::unordered_set<std::string> Database::reviewed_ids() {
-  const auto ids = reviewed_list();
-  return {ids.begin(), ids.end()};
+Result<std::unordered_set<std::string>> Database::reviewed_ids() {
+  const auto ids = TRY(get_list<std::string>(kReviewed));
+  return std::unordered_set<std::string>(ids.begin(), ids.end());
 }
 
 Result<> Database::add_reviewed(std::string_view id) {
   constexpr std::size_t kMost = 1000;
-  // Read and written in one hold, so that two reviews at once are both kept.
-  const auto writer = TRY(conn());
-  std::vector<std::string> ids;
-  TRY(writer->query(
-      "SELECT value FROM settings WHERE key = ?1",
-      [&](const Row& row) { ids = read_ids(row.text(0).value_or("")); }, kReviewed));
-  if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
-  if (ids.size() > kMost) ids.erase(ids.begin(), ids.end() - kMost);
-  TRY(writer->change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)", kReviewed,
-                     record::write(ids)));
-  return {};
+  return change_list<std::string>(kReviewed, [&](std::vector<std::string>& ids) {
+    if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
+    if (ids.size() > kMost) ids.erase(ids.begin(), ids.end() - kMost);
+  });
 }
 
 Result<bool> Database::mark_reviewed(std::string_view id) {

@@ -5,12 +5,11 @@ namespace db {
 namespace {
 constexpr std::string_view kConsoleWaiting = "fleet_console_waiting";
 constexpr std::string_view kWrite = "INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)";
-}  // namespace
 
-Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
+Result<std::optional<std::string>> stored_text(Sqlite& connection, std::string_view key) {
   std::optional<std::string> value;
   bool is_text = true;
-  TRY(read()->query(
+  TRY(connection.query(
       "SELECT value FROM settings WHERE key = ?1",
       [&](const Row& row) {
         value = row.text(0);
@@ -19,6 +18,12 @@ Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
       key));
   if (!is_text) return error::database("The setting " + std::string(key) + " is not a text");
   return value;
+}
+
+}  // namespace
+
+Result<std::optional<std::string>> Database::get_setting(std::string_view key) {
+  return stored_text(*read(), key);
 }
 
 std::string Database::setting_or(std::string_view key, std::string_view otherwise) {
@@ -55,10 +60,17 @@ Result<bool> Database::change_settings(const std::map<std::string, std::string>&
   return as_found;
 }
 
-std::unordered_set<std::string> Database::console_waiting() {
-  const auto ids = record::read<std::vector<std::string>>(setting_or(kConsoleWaiting, ""));
-  if (!ids.ok()) return {};
-  return {ids->begin(), ids->end()};
+Result<> Database::rewrite_setting(std::string_view key,
+                                   const std::function<std::string(std::string_view)>& rewrite) {
+  const auto writer = TRY(conn());
+  const std::string stored = TRY(stored_text(*writer, key)).value_or("");
+  TRY(writer->change(kWrite, key, rewrite(stored)));
+  return {};
+}
+
+Result<std::unordered_set<std::string>> Database::console_waiting() {
+  const auto ids = TRY(get_list<std::string>(kConsoleWaiting));
+  return std::unordered_set<std::string>(ids.begin(), ids.end());
 }
 
 Result<> Database::set_console_waiting(const std::vector<std::string>& ids) {

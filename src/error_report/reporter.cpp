@@ -1,6 +1,5 @@
 #include "error_report/reporter.h"
 
-#include "base/clock.h"
 #include "base/files.h"
 
 namespace error_report {
@@ -63,11 +62,8 @@ void Reporter::put_back(Batch batch) {
 }
 
 void Reporter::save_in_background(std::stop_token stop) {
-  const std::stop_callback wake(stop, [this] { wake_saver(); });
   has_saver_ = true;
-  for (uint32_t saved = 0; !stop.stop_requested();) {
-    changes_.wait(saved);
-    saved = changes_;
+  while (system_clock().wait(stop, std::chrono::hours(24), {&changed_})) {
     write_file();
     system_clock().wait(stop, kBetweenWrites);
   }
@@ -77,13 +73,8 @@ void Reporter::save_in_background(std::stop_token stop) {
 }
 
 void Reporter::save() {
-  if (has_saver_) wake_saver();
+  if (has_saver_) changed_.raise();
   else write_file();
-}
-
-void Reporter::wake_saver() {
-  ++changes_;
-  changes_.notify_all();
 }
 
 /// A failure changes nothing: the queue stays in memory, and the next change writes it again.

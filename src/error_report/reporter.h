@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "base/clock.h"
 #include "base/locked.h"
 #include "error_report/queue.h"
 
@@ -31,14 +32,13 @@ class Reporter {
   /// After every change, without the state's lock.
   void save();
   void write_file();
-  void wake_saver();
 
   /// Held for moments only, and never while anything is logged or written.
   Locked<State> state_;
   /// One thread writes at a time. It takes the state's lock inside, never the other way round.
   std::mutex writing_;
   std::atomic<bool> has_saver_ = false;
-  std::atomic<uint32_t> changes_ = 0;
+  WakeUp changed_;
 };
 
 Reporter& reporter();

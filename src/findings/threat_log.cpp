@@ -24,7 +24,8 @@ struct History {
 
 Result<History> own_history(db::Database& store, uint32_t limit) {
   History history;
-  history.reviews = {store.reviewed_ids(), store.console_waiting()};
+  history.reviews.reviewed = TRY(store.reviewed_ids());
+  history.reviews.waiting = TRY(store.console_waiting());
   history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, limit));
   std::ranges::move(TRY(store.older_waiting_alerts(history.entries, history.reviews.waiting)),
                     std::back_inserter(history.entries));
@@ -49,7 +50,8 @@ Result<History> joined_history(db::Database& store, ServiceLink& link, uint32_t 
   const auto seen = link.call<ReviewsSeen>({"reviews"});
   JoinedDetections detections = TRY(detections_with_service_ids(store, link, limit));
 
-  db::Reviews reviews{.reviewed = store.reviewed_ids()};
+  db::Reviews reviews;
+  reviews.reviewed = TRY(store.reviewed_ids());
   if (seen.ok()) {
     const std::unordered_set<std::string> reviewed_there(seen->reviewed.begin(), seen->reviewed.end());
     hand_over_reviews(link, reviews_to_hand_over(reviews.reviewed, reviewed_there, detections.service_ids));

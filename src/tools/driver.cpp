@@ -82,7 +82,7 @@ class DriverDesktop : public shell::WindowlessDesktop {
 
 /// A command that takes as long as it is told, to try what happens beside it.
 void add_wait(shell::Commands& commands) {
-  commands.add("wait", [](shell::App& app, Arg<"milliseconds", uint32_t> duration) {
+  commands.add("wait", [](shell::App& app, Arg<"milliseconds", uint32_t> duration) -> bool {
     return system_clock().wait(app.tasks().stopping(), std::chrono::milliseconds(*duration));
   });
 }

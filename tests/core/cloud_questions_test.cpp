@@ -3,18 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "test_clock.h"
+
 namespace {
 
 using namespace std::chrono_literals;
 using hasher::FileHashes;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-struct HandClock : Clock {
-  times::Time time = times::now();
-  times::Time now() const override { return time; }
-  bool wait(std::stop_token, std::chrono::nanoseconds) const override { return true; }
-};
 
 class Cloud : public testing::Test {
  protected:
@@ -32,7 +28,7 @@ class Cloud : public testing::Test {
   std::vector<engine::ThreatLookupResult> known_;
   bool answers_ = true;
   int asked_ = 0;
-  HandClock clock_;
+  TestClock clock_;
   engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
   engine::CloudQuestions questions_{
       [this](const auto&, const std::stop_token&) -> Result<engine::CloudDetections> {
@@ -75,7 +71,7 @@ TEST_F(Cloud, ClosesNothingWithoutAFullLookAndAnAnswer) {
   add("/zip");
   drain();
   answers_ = true;
-  clock_.time += 1h;
+  clock_.turn(1h);
   add("/zip");
   drain();
   EXPECT_THAT(rechecks_.cleared(), IsEmpty());
@@ -84,7 +80,7 @@ TEST_F(Cloud, ClosesNothingWithoutAFullLookAndAnAnswer) {
 TEST_F(Cloud, ASilentServiceIsLeftInPeaceForLongerAndLonger) {
   answers_ = false;
   const auto ask_after = [&](std::chrono::seconds pause) {
-    clock_.time += pause;
+    clock_.turn(pause);
     const int before = asked_;
     add("/x", {"a", "b"});
     drain();

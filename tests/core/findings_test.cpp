@@ -52,7 +52,7 @@ TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
 }
 
 TEST_F(ThreatLog, OnlyAlertsAboutBehaviourWakeTheReport) {
-  const auto raised = [&] { return store_->alert_signal().wait({}, 0s); };
+  const auto raised = [&] { return store_->alert_signal().take(); };
   insert("1", "/a", 0s, "reported", "ransomware");
   insert("2", "/a", 0s, "alerted", "Privacy");
   EXPECT_FALSE(raised());
@@ -155,14 +155,15 @@ TEST_F(ThreatLog, ReviewsMadeAtOnceAreAllKept) {
     for (int i = first; i < 40; i += 2) EXPECT_TRUE(store_->mark_reviewed(std::to_string(i)).value());
   };
   { const std::jthread even(review, 0), odd(review, 1); }
-  EXPECT_EQ(store_->reviewed_ids().size(), 40u);
+  EXPECT_EQ(store_->reviewed_ids().value().size(), 40u);
 
   std::vector<std::string> full;
   for (int i = 0; i < 1000; ++i) full.push_back(std::to_string(i));
   store_->set_setting("reviewed_detections", record::write(full)).value();
   store_->add_reviewed("new").value();
-  EXPECT_EQ(store_->reviewed_list().size(), 1000u);
-  EXPECT_EQ(store_->reviewed_list().front(), "1");
+  const auto kept = store_->get_list<std::string>("reviewed_detections").value();
+  EXPECT_EQ(kept.size(), 1000u);
+  EXPECT_EQ(kept.front(), "1");
 }
 
 TEST_F(ThreatLog, FindsTheAlertsThatStillWaitInTheConsole) {

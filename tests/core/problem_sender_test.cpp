@@ -4,9 +4,11 @@
 #include "error_report/error_report.h"
 #include "error_report/sender.h"
 #include "small_server.h"
+#include "test_clock.h"
 
 namespace {
 
+using namespace std::chrono_literals;
 using api::ApiClient;
 using testing::AllOf;
 using testing::Each;
@@ -15,21 +17,6 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
-
-/// Lets no time pass; the loop that waits ends after the last of its waits.
-class HandClock : public Clock {
- public:
-  explicit HandClock(std::size_t waits) : allowed_(waits) {}
-  times::Time now() const override { return times::now(); }
-  bool wait(std::stop_token stop, std::chrono::nanoseconds duration) const override {
-    waits.push_back(static_cast<int>(std::chrono::duration_cast<std::chrono::seconds>(duration).count()));
-    return waits.size() <= allowed_ && !stop.stop_requested();
-  }
-  mutable std::vector<int> waits;
-
- private:
-  std::size_t allowed_;
-};
 
 void report(std::string_view message) {
   error_report::record_problem(error_report::Problem::make(error_report::Level::Error, "log", message));
@@ -46,26 +33,27 @@ std::vector<std::string> waiting_problems() {
 
 TEST(ProblemSender, TriesAgainLaterUnlessTheServiceRefuses) {
   waiting_problems();
-  SmallServer server([count = 0](const std::string&) mutable {
+  TestClock clock;
+  const times::Time start = clock.now();
+  std::vector<std::chrono::nanoseconds> asked;
+  SmallServer server([&](const std::string&) {
     constexpr std::array kStatuses = {"503 Busy", "204 Fine", "422 Never"};
-    return SmallServer::ok("", kStatuses.at(count++));
+    asked.push_back(clock.now() - start);
+    return SmallServer::ok("", kStatuses.at(asked.size() - 1));
   });
   report("first");
-  const HandClock clock(4);
+  std::stop_source ending;
+  clock.in(331s, [] { report("second"); });
+  clock.in(1h, [&] { ending.request_stop(); });
   const auto client = ApiClient::make(server.url(), std::stop_token()).value();
-  error_report::send_waiting(*client, clock, std::stop_token());
-  EXPECT_THAT(clock.waits, ElementsAre(30, 300, 60, 60, 60));
-  ASSERT_EQ(server.requests().size(), 2u);
+  error_report::send_waiting(*client, clock, ending.get_token());
+  EXPECT_THAT(asked, ElementsAre(30s, 330s, 390s));
   EXPECT_THAT(server.requests(), Each(StartsWith("POST /api/v1/desktop/errors HTTP/1.1\r\n")));
   EXPECT_THAT(server.requests()[1],
               AllOf(HasSubstr("\r\n\r\n{\"source\":\"desktop_app\",\"app_version\":\"" +
                               std::string(kVersion) + "\","),
                     HasSubstr(R"("errors":[{"level":"error","kind":"log","message":"first",)"),
                     EndsWith(R"(}],"suppressed":0})")));
-
-  report("second");
-  error_report::send_waiting(*client, HandClock(1), std::stop_token());
-  EXPECT_EQ(server.requests().size(), 3u);
   EXPECT_THAT(waiting_problems(), IsEmpty());
 }
 
@@ -78,7 +66,9 @@ TEST(ProblemSender, ABatchReturnsWhenTheProgramEndsDuringASend) {
   });
   report("kept");
   const auto client = ApiClient::make(silent.url(), ending.get_token()).value();
-  error_report::send_waiting(*client, HandClock(9), ending.get_token());
+  TestClock clock;
+  clock.in(1h, [] {});
+  error_report::send_waiting(*client, clock, ending.get_token());
   EXPECT_THAT(waiting_problems(), ElementsAre("kept"));
 }
 

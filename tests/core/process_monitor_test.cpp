@@ -1,14 +1,17 @@
 #include "protection/monitors/process_monitor.h"
 
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "private_store.h"
+#include "test_clock.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using platform::Process;
+using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
 TEST(ProcessMonitor, KnowsAttackToolsByTheirWholeNames) {
@@ -16,18 +19,6 @@ TEST(ProcessMonitor, KnowsAttackToolsByTheirWholeNames) {
   for (const char* name : {"mimikatz", "xmimikatz.exe", "nc.exe ", ""})
     EXPECT_FALSE(monitors::attack_tool(name));
 }
-
-/// A clock that passes any time at once, until what is to happen at each look runs out.
-struct ScriptedClock : Clock {
-  explicit ScriptedClock(int looks) : looks(looks) {}
-  times::Time now() const override { return times::now(); }
-  bool wait(std::stop_token, std::chrono::nanoseconds duration) const override {
-    waited = duration;
-    return looks-- > 0;
-  }
-  mutable int looks;
-  mutable std::chrono::nanoseconds waited{0};
-};
 
 using ProcessMonitorTest = PrivateStore;
 
@@ -39,7 +30,9 @@ TEST_F(ProcessMonitorTest, TellsOfEachInstanceOnce) {
   const Process later{.id = 7, .name = "ncat.exe", .executable = "/a/ncat.exe", .started = start + 1s};
   std::deque<std::vector<Process>> looks = {{one}, {one, two}, {two, {.id = 9, .name = "nc"}}, {two, later}};
 
-  const ScriptedClock clock(static_cast<int>(looks.size()));
+  TestClock clock;
+  std::promise<void> looked;
+  clock.in(looks.size() * 60s + 1s, [&] { looked.set_value(); });
   Tasks tasks;
   const auto next = [&] {
     auto processes = looks.front();
@@ -50,8 +43,9 @@ TEST_F(ProcessMonitorTest, TellsOfEachInstanceOnce) {
   const auto state = std::make_shared<state::AppState>();
   state->gaming_mode = true;
   monitor.start(state, store).value();
-  while (monitor.is_running()) std::this_thread::sleep_for(1ms);
-  EXPECT_EQ(clock.waited, 60s);
+  looked.get_future().wait();
+  monitor.stop();
+  EXPECT_THAT(looks, IsEmpty());
 
   std::vector<std::string> alerts;
   for (const auto& row : *store->threat_log_rows(db::ThreatFilter::Everything, 10))

@@ -5,6 +5,7 @@
 #include "scans/schedule/calendar.h"
 #include "scans/schedule/scheduler.h"
 #include "scripted_service.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -103,22 +104,6 @@ TEST(ScanCalendar, ReadsTimesAsPeopleWriteThem) {
   }
 }
 
-/// Turned by hand. Each wait of a loop passes at once, and after the last of `turns` it is stopped.
-class TurnedClock : public Clock {
- public:
-  times::Time now() const override { return time; }
-  bool wait(std::stop_token stop, std::chrono::nanoseconds duration) const override {
-    if (turns.empty() || stop.stop_requested()) return false;
-    time += duration;
-    const auto turn = std::move(turns.front());
-    turns.pop_front();
-    turn();
-    return true;
-  }
-  mutable times::Time time = at("2025-03-04T09:00:00Z");  // a Tuesday
-  mutable std::deque<std::function<void()>> turns;
-};
-
 class Schedule : public PrivateStore {
  protected:
   /// The store refuses to keep the time of the last run from now on.
@@ -130,7 +115,7 @@ class Schedule : public PrivateStore {
   }
 
   const TimeZone utc_{"UTC"};
-  const TurnedClock clock_;
+  TestClock clock_{at("2025-03-04T09:00:00Z")};  // a Tuesday
   const std::shared_ptr<db::Database> store_ = open();
   ScanSchedule schedule_{store_, clock_};
 };
@@ -141,7 +126,7 @@ TEST_F(Schedule, RunsQuicklyOnMondaysUntilSomebodySetsOne) {
             R"("saved":false,"next_run":"2025-03-10T12:00:00+00:00","owed":false})");
 
   EXPECT_FALSE(schedule_.due_now()) << "the first look only settles what was before";
-  clock_.time = at("2025-03-31T13:00:00Z");
+  clock_.turn(at("2025-03-31T13:00:00Z") - clock_.now());
   const auto view = schedule_.view().value();
   EXPECT_TRUE(view.owed);
   EXPECT_FALSE(view.next_run);
@@ -154,10 +139,10 @@ TEST_F(Schedule, ANewOneBeginsWithItsNextRun) {
   ASSERT_TRUE(schedule_.save({.scan_type = "full", .frequency = "daily", .time = "02:00"}).ok());
   EXPECT_FALSE(schedule_.due_now());
   EXPECT_EQ(schedule_.view().value().next_run, "2025-03-05T02:00:00+00:00");
-  clock_.time += 24h;
+  clock_.turn(24h);
   EXPECT_TRUE(schedule_.due_now());
   ASSERT_TRUE(schedule_.save({.enabled = false, .frequency = "daily"}).ok());
-  clock_.time += 24h;
+  clock_.turn(24h);
   EXPECT_FALSE(schedule_.due_now());
   EXPECT_FALSE(schedule_.view().value().next_run);
 }
@@ -181,21 +166,21 @@ TEST_F(Schedule, RefusesTheFirstFaultAndStoresNothing) {
 TEST_F(Schedule, AWrongClockHoldsNoRunBackForLong) {
   ASSERT_TRUE(store_->set_setting("schedule_last_run", "2031-01-01T00:00:00+00:00").ok());
   EXPECT_FALSE(schedule_.due_now());
-  clock_.time += 7 * 24h;
+  clock_.turn(7 * 24h);
   EXPECT_TRUE(schedule_.due_now());
 }
 
 class Scheduler : public Schedule {
  protected:
-  /// Lives through the turns, a minute or a look at the running scan each, and gives what was started.
-  std::vector<std::string> follow(std::deque<std::function<void()>> turns, bool delegated = false) {
+  /// Lives through ten minutes and gives what was started.
+  std::vector<std::string> follow(bool delegated = false) {
     using namespace protection_service;
     std::deque<Result<Reply>> replies;
     if (delegated) replies.push_back(Reply(Status()));
     ServiceLink link(std::make_unique<ScriptedService>(std::move(replies)), true);
     link.refresh();
     std::vector<std::string> started;
-    clock_.turns = std::move(turns);
+    clock_.in(10min, [&] { stop_.request_stop(); });
     schedule::follow_schedule({.schedule = schedule_,
                                .state = state_,
                                .link = link,
@@ -209,44 +194,44 @@ class Scheduler : public Schedule {
     return started;
   }
   void set_scan(ScanStatus status) { state_.scan.lock_anyway()->status = status; }
-  std::function<void()> scan_is(ScanStatus status) {
-    return [this, status] { set_scan(status); };
+  void set_scan_in(std::chrono::seconds later, ScanStatus status) {
+    clock_.in(later, [this, status] { set_scan(status); });
   }
 
   void SetUp() override { ASSERT_TRUE(schedule_.save({.frequency = "daily", .time = "09:02"}).ok()); }
 
-  const std::function<void()> nothing_ = [] {};
   state::AppState state_;
   std::stop_source stop_;
 };
 
 TEST_F(Scheduler, MakesAnOwedRunOnceAlsoWhenTheDiskIsFull) {
   fill_disk();
-  const auto started = follow({nothing_, nothing_, scan_is(ScanStatus::Paused),
-                               scan_is(ScanStatus::Cancelled), nothing_, nothing_, nothing_});
-  EXPECT_THAT(started, ElementsAre("quick"));
+  set_scan_in(3min, ScanStatus::Paused);
+  set_scan_in(4min, ScanStatus::Cancelled);
+  EXPECT_THAT(follow(), ElementsAre("quick"));
   EXPECT_FALSE(schedule_.view().value().owed);
 }
 
 TEST_F(Scheduler, WaitsForAnotherScanAndForTheEndOfGamingMode) {
   state_.gaming_mode = true;
-  const auto started = follow({nothing_, nothing_, nothing_,
-                               [&] {
-                                 EXPECT_TRUE(schedule_.view().value().owed);
-                                 state_.gaming_mode = false;
-                                 set_scan(ScanStatus::Paused);
-                               },
-                               nothing_, scan_is(ScanStatus::Completed), scan_is(ScanStatus::Completed)});
-  EXPECT_THAT(started, ElementsAre("quick"));
+  clock_.in(4min, [&] {
+    EXPECT_TRUE(schedule_.view().value().owed);
+    state_.gaming_mode = false;
+    set_scan(ScanStatus::Paused);
+  });
+  clock_.in(6min, [&] {
+    EXPECT_TRUE(schedule_.view().value().owed);
+    set_scan(ScanStatus::Completed);
+  });
+  set_scan_in(8min, ScanStatus::Completed);
+  EXPECT_THAT(follow(), ElementsAre("quick"));
   EXPECT_FALSE(schedule_.view().value().owed);
 }
 
-TEST_F(Scheduler, LeavesTheRunsToTheProtectionService) {
-  EXPECT_THAT(follow({nothing_, nothing_, nothing_}, true), IsEmpty());
-}
+TEST_F(Scheduler, LeavesTheRunsToTheProtectionService) { EXPECT_THAT(follow(true), IsEmpty()); }
 
 TEST_F(Scheduler, AScanThatTheProgramsEndCutsOffIsStillOwed) {
-  EXPECT_THAT(follow({nothing_, nothing_, [&] { stop_.request_stop(); }, nothing_}), ElementsAre("quick"));
+  EXPECT_THAT(follow(), ElementsAre("quick"));
   EXPECT_TRUE(schedule_.view().value().owed);
 }
 

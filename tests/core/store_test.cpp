@@ -74,6 +74,41 @@ TEST_F(Store, SettingsTellAbsentFromEmpty) {
   EXPECT_EQ(open()->get_setting("theme").value(), "") << "kept between two runs";
 }
 
+TEST_F(Store, TwoWhoChangeAListAtOnceLoseNothing) {
+  const auto store = open();
+  EXPECT_TRUE(store->get_list<std::string>("told").value().empty());
+  const auto tell = [&](const std::string& who) {
+    for (int i = 0; i < 50; ++i) {
+      store->change_list<std::string>("told", [&](auto& ids) { ids.push_back(who + std::to_string(i)); })
+          .value();
+    }
+  };
+  { const std::jthread one(tell, "a"), other(tell, "b"); }
+  EXPECT_EQ(store->get_list<std::string>("told").value().size(), 100u);
+}
+
+TEST_F(Store, AListLosesWhatCantBeReadAlone) {
+  const auto store = open();
+  const auto add = [&](const std::string& id) {
+    return store->change_list<std::string>("told", [&](auto& ids) { ids.push_back(id); });
+  };
+  const std::pair<const char*, const char*> cases[] = {
+      {R"(["a",7,"b",null])", R"(["a","b","new"])"},
+      {R"({"a":"b"})", R"(["new"])"},
+      {"[\"a\"", R"(["new"])"},
+      {"", R"(["new"])"},
+  };
+  for (const auto& [stored, changed] : cases) {
+    store->set_setting("told", stored).value();
+    add("new").value();
+    EXPECT_EQ(store->get_setting("told").value(), changed) << stored;
+  }
+
+  file().run("ALTER TABLE settings RENAME TO gone").value();
+  EXPECT_FALSE(store->get_list<std::string>("told").ok()) << "a store that fails is no empty list";
+  EXPECT_FALSE(add("newer").ok());
+}
+
 TEST_F(Store, KeepsTheIdsThatWaitInTheConsole) {
   const auto store = open();
   store->set_console_waiting({}).value();
@@ -82,14 +117,14 @@ TEST_F(Store, KeepsTheIdsThatWaitInTheConsole) {
   std::vector<std::string> ids = {"", std::string(57, 'x')};
   for (int i = 0; i < 600; ++i) ids.push_back(std::to_string(i));
   store->set_console_waiting(ids).value();
-  const auto waiting = store->console_waiting();
+  const auto waiting = store->console_waiting().value();
   EXPECT_EQ(waiting.size(), 500u);
   EXPECT_TRUE(waiting.contains("0") && waiting.contains("499"));
 
   store->set_console_waiting({""}).value();
   EXPECT_EQ(store->get_setting("fleet_console_waiting").value(), "");
   store->set_setting("fleet_console_waiting", "no list").value();
-  EXPECT_TRUE(store->console_waiting().empty());
+  EXPECT_TRUE(store->console_waiting().value().empty());
 }
 
 TEST_F(Store, ADamagedTableIsAnErrorAndNoShorterList) {

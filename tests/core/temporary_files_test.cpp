@@ -83,10 +83,9 @@ TEST_F(TemporaryFiles, WhatIsNoneOfOursStays) {
   std::vector<std::filesystem::path> names = {
       "link", "folder-link/file", "pipe",    ".X0-lock", ".hidden/file", "../treasure/file",
       "",     "missing",          "file/in", treasure};
-  if (::geteuid() == 0) {  // nobody else can give a file away
-    ASSERT_EQ(::chown(make("anothers").c_str(), 1, 1), 0);
-    names.emplace_back("anothers");
-  }
+  // Only a true root can give a file away.
+  if (::chown(make("anothers").c_str(), 1, 1) == 0) names.emplace_back("anothers");
+  else std::filesystem::remove(top_ / "anothers");
   const auto count = [&] { return std::distance(std::filesystem::recursive_directory_iterator(top_), {}); };
   const auto before = count();
   for (const auto& name : names) {

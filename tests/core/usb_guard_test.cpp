@@ -1,9 +1,9 @@
 #include "protection/monitors/usb_guard.h"
 
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <thread>
 
 #include "eicar.h"
 #include "engine/ai.h"
@@ -13,6 +13,7 @@
 #include "platform/program.h"
 #include "private_store.h"
 #include "protection/monitors/usb_drive_scan.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -91,14 +92,6 @@ TEST_F(UsbGuardTest, AScanEndsWithTheDriveAndWithTheGuard) {
   EXPECT_EQ(services_.state->stats.lock_anyway()->scans_completed, 0);
 }
 
-/// Passes the time between two looks at the drives quickly.
-struct QuickClock : Clock {
-  times::Time now() const override { return times::now(); }
-  bool wait(std::stop_token stop, std::chrono::nanoseconds) const override {
-    return system_clock().wait(std::move(stop), 20ms);
-  }
-};
-
 /// Runs the test itself once more where its mounts touch nothing of this computer. False when this is there.
 bool run_in_own_namespace() {
   if (std::getenv("QUELVANE_OWN_MOUNTS") != nullptr) return false;
@@ -128,14 +121,18 @@ TEST_F(UsbGuardTest, LooksThroughWhatIsMountedAndNotTrusted) {
   monitors::trusted_drives(*store_).add("MINE").value();
   monitors::trusted_drives(*store_).add(media_ / "OURS").value();
 
-  const QuickClock clock;
+  TestClock clock;
+  std::promise<void> looked;
+  clock.in(1s, [&] {
+    for (const char* name : {"MINE", "OURS", "STICK"}) mount(name);
+  });
+  clock.in(4s, [&] { looked.set_value(); });
   Tasks tasks;
   monitors::UsbGuard guard(
       tasks, [&] { return platform::mounts_in({media_}); }, clock);
   guard.start(services_).value();
   EXPECT_TRUE(guard.is_running());
-  for (const char* name : {"MINE", "OURS", "STICK"}) mount(name);
-  for (int i = 0; i < 500 && !is_clean("STICK"); ++i) std::this_thread::sleep_for(20ms);
+  looked.get_future().wait();
   guard.stop();
   EXPECT_FALSE(guard.is_running());
   EXPECT_TRUE(is_clean("STICK"));

@@ -6,7 +6,6 @@
 #include "base/clock.h"
 #include "base/locked.h"
 #include "base/logging.h"
-#include "base/wake_up.h"
 #include "engine/scan_file.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/alerts.h"
@@ -110,7 +109,7 @@ void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
     alerts.raise_waiting();
     const bool any_quiet = look_again(Moment::clock::now());
     if (const auto suspicion = next()) look_into(*suspicion, stop);
-    else wake_up.wait(stop, any_quiet || alerts.any_waiting() ? 5s : 24h);
+    else system_clock().wait(stop, any_quiet || alerts.any_waiting() ? 5s : 24h, {&wake_up});
   }
 }
 

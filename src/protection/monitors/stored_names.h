@@ -14,12 +14,12 @@ class StoredNames {
  public:
   StoredNames(db::Database& store, std::string setting) : store_(store), setting_(std::move(setting)) {}
 
-  /// None when the setting holds no list of texts.
   Result<std::set<std::string>> all() const;
   /// A name that is there already stays there once.
   Result<> add(const std::string& name) const;
   /// An unknown name is no failure.
   Result<> remove(const std::string& name) const;
+  /// `change` must not use the store.
   Result<> change(const std::function<void(std::set<std::string>&)>& change) const;
 
  private:
