@@ -58,6 +58,11 @@ class FolderTrees {
   std::vector<UnwatchedFolder> unwatched() const;
 
  private:
+  /// Whoever was told of a file may come for it this much later, and not find it once its folder was renamed.
+  static constexpr std::chrono::minutes kUntilFetched{1};
+  /// For a Look: whatever is there is news.
+  static constexpr times::Time kAlways = times::Time::min();
+
   /// A folder to watch and look through, with all below it. Files that changed before `since` are old news.
   struct Look {
     std::string folder;
@@ -85,6 +90,11 @@ class FolderTrees {
   FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out)
       : queue_(std::move(queue)), left_out_(std::move(left_out)), settled_(times::now()) {}
 
+  /// Where all its links lead.
+  static std::string real_place(const std::string& folder);
+  /// A quarter of what the system allows stays for other programs.
+  static std::size_t most_watches();
+
   void handle(const inotify_event& event);
   void handle_folder(const inotify_event& event, const std::string& path);
   void handle_file(const inotify_event& event, const std::string& path);
@@ -111,6 +121,7 @@ class FolderTrees {
   OpenFile queue_;
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
+  /// Folders that we watch at most.
   std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
