@@ -184,7 +184,7 @@ TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
   EXPECT_TRUE(vanishes(downloads_ / "new/test.com"));
 }
 
-TEST(ScannedUntil, OutlivesThreeStartsThatDidNotGetThrough) {
+TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const PrivateFolder folder;
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const times::Time moment = times::now();
@@ -200,7 +200,9 @@ TEST(ScannedUntil, OutlivesThreeStartsThatDidNotGetThrough) {
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), std::nullopt);
-  noted.reached({moment + 59s, {}}, true);
+  noted.ended(std::nullopt);
+  EXPECT_EQ(begin(), moment);
+  noted.ended(platform::ToldUntil{moment + 59s, {}});
   EXPECT_EQ(begin(), moment + 59s);
 }
 

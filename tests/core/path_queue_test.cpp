@@ -64,13 +64,15 @@ TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {
   for (int i = 0; i < 10; ++i) queue.push("/log", false);
   queue.push("/other", false);
   EXPECT_THAT(take_all(queue), ElementsAre("/other"));
-  EXPECT_FALSE(queue.is_done());
+  EXPECT_LT(queue.done_until(), since) << "it changed after its last scan had begun";
   std::optional<std::string> path;
   while (!path) path = queue.next({}, std::nullopt);
   EXPECT_EQ(path, "/log");
   EXPECT_GE(Moment::clock::now() - since, 150ms);
   EXPECT_THAT(take_all(queue), IsEmpty());
-  EXPECT_TRUE(queue.is_done());
+  EXPECT_GT(queue.done_until(), since);
+  queue.push_later("/retry", since + 1h);
+  EXPECT_EQ(queue.done_until(), std::nullopt);
 }
 
 TEST(PathQueue, EndsAWaitWhenItIsWokenClosedOrTold) {

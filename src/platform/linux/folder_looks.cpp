@@ -43,11 +43,9 @@ std::size_t FolderTrees::most_watches() {
   return most;
 }
 
-/// A folder that stands in another's place brings its old files, and so does what is mounted below. Without
-/// any number nobody had watched yet.
+/// A folder that stands in another's place brings its old files, and so does what is mounted below.
 void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std::size_t tree) {
   const auto is_same = [&](const std::string& folder) {
-    if (since.folders.empty()) return true;
     const auto known = since.folders.find(folder);
     const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
     return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;

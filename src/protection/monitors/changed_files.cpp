@@ -1,5 +1,6 @@
 #include "protection/monitors/changed_files.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "base/files.h"
@@ -38,7 +39,11 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
 
 std::optional<platform::ToldUntil> ChangedFiles::scanned_until() {
   std::optional<platform::ToldUntil> heard = *heard_until_.lock_anyway();  // first: what comes later may wait
-  return files_.is_done() && archives_.is_done() ? heard : std::nullopt;
+  const auto files = files_.done_until(), archives = archives_.done_until();
+  if (!heard || !files || !archives) return std::nullopt;
+  const auto since_then = Moment::clock::now() - std::min(*files, *archives);
+  heard->moment = std::min(heard->moment, times::now() - since_then);
+  return heard;
 }
 
 void ChangedFiles::close() {

@@ -18,7 +18,7 @@ void PathQueue::push(const std::string& path, bool is_program) {
 bool PathQueue::is_put_off(const std::string& path) {
   const auto resting = resting_.find(path);
   if (resting == resting_.end() || resting->second.until <= Moment::clock::now()) return false;
-  auto& [until, has_changed] = resting->second;
+  auto& [since, until, has_changed] = resting->second;
   if (!std::exchange(has_changed, true)) later_.emplace(until, path);
   return true;
 }
@@ -26,7 +26,7 @@ bool PathQueue::is_put_off(const std::string& path) {
 void PathQueue::begin_rest(Moment now) {
   constexpr int kRest = 9;
   std::erase_if(resting_, [&](const auto& rest) { return rest.second.until <= now; });
-  if (in_hand_) resting_[in_hand_->path] = {now + kRest * (now - in_hand_->since)};
+  if (in_hand_) resting_[in_hand_->path] = {in_hand_->since, now + kRest * (now - in_hand_->since)};
   in_hand_.reset();
 }
 
@@ -114,9 +114,17 @@ bool PathQueue::is_closed() {
   return closed_;
 }
 
-bool PathQueue::is_done() {
+std::optional<Moment> PathQueue::done_until() {
   const std::lock_guard lock(mutex_);
-  return !in_hand_ && !any_waits() && later_.empty();
+  if (in_hand_ || any_waits()) return std::nullopt;
+  Moment until = Moment::clock::now();
+  std::size_t resting = 0;
+  for (const auto& [path, rest] : resting_) {
+    if (!rest.has_changed) continue;
+    until = std::min(until, rest.in_hand_since);
+    ++resting;
+  }
+  return later_.size() > resting ? std::nullopt : std::optional(until);
 }
 
 bool PathQueue::is_urgent() {

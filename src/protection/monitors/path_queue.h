@@ -41,8 +41,9 @@ class PathQueue {
   std::optional<std::string> next(const std::stop_token& stop, std::optional<Moment> until);
 
   bool is_closed();
-  /// Whether nothing waits, also for later, and whoever took the last path has come back for the next.
-  bool is_done();
+  /// What was pushed before this moment was taken and dealt with, but for files that wait while they rest:
+  /// they were when they were last in hand. Nothing while others wait.
+  std::optional<Moment> done_until();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
 
@@ -52,6 +53,7 @@ class PathQueue {
     Moment since;
   };
   struct Rest {
+    Moment in_hand_since;
     Moment until;
     /// It changed meanwhile, and waits in later_.
     bool has_changed = false;

@@ -41,7 +41,7 @@ void ScanLoop::run(const std::stop_token& stop) {
     ~Closing() { changed.close(); }
   } const closing{*changed_};
   while (!stop.stop_requested() && !changed_->files().is_closed()) turn(stop);
-  if (const auto until = scanned_until()) scanned_until_.reached(*until, true);
+  scanned_until_.ended(scanned_until());
   services_.cache->save(*services_.store);
 }
 

@@ -16,13 +16,18 @@ class ScannedUntil {
   explicit ScannedUntil(std::shared_ptr<db::Database> store) : store_(std::move(store)) {}
 
   /// To be called once by each start: since when to look for changes. Nothing for the first start, and after
-  /// several in a row that did not get through them: a file that ends the program must not end it for ever.
+  /// several in a row that broke off before they got through them: a file that ends the program must not end
+  /// it for ever.
   std::optional<platform::ToldUntil> begin();
-  /// Writes at most once a minute, but also when it is the `last` time.
-  void reached(const platform::ToldUntil& until, bool last = false);
+  /// Writes at most once a minute.
+  void reached(const platform::ToldUntil& until);
+  /// To be called at an orderly end, without a moment while files wait.
+  void ended(const std::optional<platform::ToldUntil>& until);
 
  private:
   const std::shared_ptr<db::Database> store_;
+  /// What the store holds.
+  platform::ToldUntil written_;
   std::optional<Moment> written_at_;
 };
 

@@ -39,6 +39,7 @@ constexpr std::array kKnownBeginnings = {
     "ID3"sv,               // MP3 with a tag
     "FLV"sv,               // Flash video
     "wvpk"sv,              // WavPack
+    "MAC "sv,              // Monkey's Audio
     "\xFF\x4F\xFF\x51"sv,  // JPEG 2000 without boxes
     "\x30\x26\xB2\x75"sv,  // WMA, WMV
     "%PDF"sv,              // PDF
