@@ -11,6 +11,7 @@
 #include "findings/exclusions.h"
 #include "findings/threat_log.h"
 #include "firewall/commands.h"
+#include "fleet/commands.h"
 #include "password_vault/commands.h"
 #include "protection/commands.h"
 #include "protection/integrity.h"
@@ -31,6 +32,7 @@ shell::Commands built_commands() {
            notify::add_commands,
            platform_support::add_commands,
            error_report::add_problem_commands,
+           fleet::add_fleet_commands,
            engine::add_engine_commands,
            threat_database::add_commands,
            findings::add_threat_log_commands,

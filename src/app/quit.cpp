@@ -3,9 +3,7 @@
 #include <atomic>
 
 #include "base/logging.h"
-#include "db/database.h"
-#include "fleet/membership.h"
-#include "protection_service/link.h"
+#include "fleet/status.h"
 
 namespace quit {
 
@@ -35,18 +33,12 @@ void ask_then_quit(shell::App& app, std::function<void()> refused) {
 }
 
 Standing where_it_stands(shell::App& app) {
-  const auto link = app.find<protection_service::ServiceLink>();
-  if (link != nullptr && link->delegated()) {
-    const Result<Json> status = link->call<Json>({"fleet_status"});
-    const auto says = [&](const char* key) {
-      const Json* value = status.ok() ? status->find(key) : nullptr;
-      return value != nullptr && *value == Json(true);
-    };
-    return {.service_carries_the_work = true, .company_watches = says("enrolled") && !says("own")};
-  }
   const auto store = app.find<db::Database>();
-  return {.service_carries_the_work = false,
-          .company_watches = store != nullptr && fleet::company_watches(*store)};
+  const auto link = app.find<protection_service::ServiceLink>();
+  if (store == nullptr || link == nullptr) return {};
+  const auto company = fleet::current_status(*store, *link);
+  return {.service_carries_the_work = link->delegated(),
+          .company_watches = company.ok() && company->enrolled && !company->own};
 }
 
 std::string what_stops(Standing standing) {

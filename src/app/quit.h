@@ -18,7 +18,7 @@ struct Standing {
   bool company_watches = false;
 };
 
-/// May wait for the protection service: never on the main thread.
+/// May wait for the protection service or the keychain: never on the main thread.
 Standing where_it_stands(shell::App& app);
 
 std::string what_stops(Standing standing);

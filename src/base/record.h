@@ -7,9 +7,11 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <tuple>
 #include <type_traits>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "base/json.h"
@@ -67,6 +69,14 @@ concept Record = requires {
   T::fields;
 };
 
+/// Where a value is one of several records, it is a std::variant, and each record has a tag that tells it
+/// from the others: `static constexpr record::Tag tag = {"kind", "failed"};`. It is written first and read
+/// anywhere.
+struct Tag {
+  std::string_view key;
+  std::string_view value;
+};
+
 /// An enumeration with a constexpr function `names(T)` beside it, giving an array of pairs of value and text.
 template <class T>
 concept NamedEnum = std::is_enum_v<T> && requires(T value) {
@@ -96,6 +106,10 @@ template <class T>
 struct IsPair : std::false_type {};
 template <class A, class B>
 struct IsPair<std::pair<A, B>> : std::true_type {};
+template <class T>
+struct IsVariant : std::false_type {};
+template <class... T>
+struct IsVariant<std::variant<T...>> : std::true_type {};
 
 inline AppError unexpected(const std::string& expected, const Json& found) {
   return error::serialization("expected " + expected + ", found " + found.describe());
@@ -135,6 +149,19 @@ Result<> read_field(Owner& owner, const Field<Owner, Value>& field, const Json& 
   return {};
 }
 
+/// Looks for the record whose tag the object has, from the variant's `At`th on.
+template <class T, std::size_t At = 0>
+Result<T> read_tagged(const Json& json) {
+  if constexpr (At == std::variant_size_v<T>) {
+    return unexpected("an object of a known kind", json);
+  } else {
+    using Kind = std::variant_alternative_t<At, T>;
+    const Json* tag = json.find(Kind::tag.key);
+    if (tag == nullptr || *tag != Json(Kind::tag.value)) return read_tagged<T, At + 1>(json);
+    return T(TRY(from_json<Kind>(json)));
+  }
+}
+
 }  // namespace detail
 
 template <class T>
@@ -170,6 +197,15 @@ Json to_json(const T& value) {
     return Json(std::move(members));
   } else if constexpr (detail::IsPair<T>::value) {
     return Json(Json::Array{to_json(value.first), to_json(value.second)});
+  } else if constexpr (detail::IsVariant<T>::value) {
+    return std::visit(
+        [](const auto& kind) {
+          Json::Object members = {{std::string(kind.tag.key), kind.tag.value}};
+          Json written = to_json(kind);
+          std::ranges::move(*written.template as<Json::Object>(), std::back_inserter(members));
+          return Json(std::move(members));
+        },
+        value);
   } else {
     return Json(value);
   }
@@ -218,6 +254,8 @@ Result<T> from_json(const Json& json) {
     if (items == nullptr || items->size() != 2) return detail::unexpected("a list of two", json);
     return T(TRY(from_json<typename T::first_type>((*items)[0])),
              TRY(from_json<typename T::second_type>((*items)[1])));
+  } else if constexpr (detail::IsVariant<T>::value) {
+    return detail::read_tagged<T>(json);
   } else if constexpr (std::same_as<T, bool>) {
     const bool* value = json.as<bool>();
     return value != nullptr ? Result<T>(*value) : detail::unexpected("true or false", json);

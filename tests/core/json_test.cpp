@@ -65,4 +65,24 @@ TEST(Record, WholeNumbersStayWithinTheirWidth) {
   EXPECT_EQ(record::read<Sample>(R"({"count":1})").error().message, "missing field `items`");
 }
 
+struct Round {
+  double radius = 0;
+  static constexpr record::Tag tag = {"shape", "round"};
+  static constexpr auto fields = record::fields(record::field("radius", &Round::radius));
+};
+struct Flat {
+  static constexpr record::Tag tag = {"shape", "flat"};
+  static constexpr auto fields = record::fields();
+};
+using Shape = std::variant<Flat, Round>;
+
+TEST(Record, OneOfSeveralIsToldByItsTag) {
+  EXPECT_EQ(record::write(Shape(Round{2.5})), R"({"shape":"round","radius":2.5})");
+  EXPECT_EQ(record::write(Shape(Flat{})), R"({"shape":"flat"})");
+  EXPECT_EQ(std::get<Round>(record::read<Shape>(R"({"radius":2.5,"shape":"round"})").value()).radius, 2.5);
+  EXPECT_TRUE(std::holds_alternative<Flat>(record::read<Shape>(R"({"shape":"flat","radius":"?"})").value()));
+  for (const char* wrong : {R"({"shape":"round"})", R"({"shape":"Flat"})", R"({"radius":1})", R"("flat")"})
+    EXPECT_FALSE(record::read<Shape>(wrong).ok()) << wrong;
+}
+
 }  // namespace

@@ -21,6 +21,8 @@ test("the status follows the service as it goes away and comes back", async (t) 
 
   await start();
   assert.equal(await runsInApp(), false);
+  service.membership.organization = "Acme";
+  assert.equal((await driver.call("fleet_status")).ok.organization, "Acme");
 
   service.trouble = "away";
   const { error } = await driver.call("toggle_protection_module", { moduleId: "usb-guard", enabled: false });

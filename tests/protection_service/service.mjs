@@ -2,9 +2,10 @@
 // programs that tests use can be led here. Tests set `trouble` to see what the program makes of it.
 import http from "node:http";
 import { json } from "node:stream/consumers";
+import { addFleet } from "./requests/fleet.mjs";
 import { addStatus } from "./requests/status.mjs";
 
-const features = [addStatus];
+const features = [addStatus, addFleet];
 
 const troubles = {
   away: (_, response) => response.destroy(),

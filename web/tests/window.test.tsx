@@ -7,6 +7,7 @@ import { Layout } from "../src/frame/Layout";
 import { loadPage } from "../src/frame/pages";
 import { app } from "../src/stores/app";
 import { confirmation } from "../src/stores/confirmation";
+import { fleet } from "../src/stores/fleet";
 import { protection } from "../src/stores/protection";
 import { scan } from "../src/stores/scan";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
@@ -135,6 +136,16 @@ test("asks for the protection every five seconds while the window can be seen", 
   await act(async () => void document.dispatchEvent(new Event("visibilitychange")));
   expect(asked()).toBe(4);
   hidden.mockRestore();
+});
+
+test("asks every ten minutes whether this computer is in a company, and keeps the last answer", async () => {
+  vi.useFakeTimers();
+  const core = await open({ get_protection_status: PROTECTED, fleet_status: { enrolled: true } });
+  expect(fleet.get().value?.enrolled).toBe(true);
+  delete core.answers.fleet_status;
+  await act(() => vi.advanceTimersByTimeAsync(600_000));
+  expect(core.callsOf("fleet_status")).toHaveLength(2);
+  expect(fleet.get().value?.enrolled).toBe(true);
 });
 
 test("the title bar moves the window, but not from its controls and not for a click", async () => {

@@ -3,6 +3,7 @@ import { invoke, listen } from "../core/call";
 import { goTo, usePath } from "../core/router";
 import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";
+import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { ErrorScreen } from "./ErrorScreen";
@@ -12,6 +13,7 @@ import { TitleBar } from "./TitleBar";
 import { useShortcuts } from "./useShortcuts";
 
 const ASK_PROTECTION_EVERY_MS = 5000;
+const ASK_FLEET_EVERY_MS = 600_000;
 
 /** The window: what every page has around it. */
 export function Layout() {
@@ -19,6 +21,7 @@ export function Layout() {
   useShortcuts();
   useEffect(openAskedPages, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
+  useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
   useEffect(() => {
     const { classList } = document.documentElement;
     if (!classList.contains("dark") && !classList.contains("light")) app.setTheme(app.get().theme);
