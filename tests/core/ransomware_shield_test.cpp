@@ -78,6 +78,15 @@ TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
   EXPECT_EQ(store_->module_alerts()->at("ransomware").count, 1);
 }
 
+TEST_F(RansomwareShieldTest, ThreeRandomFilesWithTheNamesOfRansomwareAreEnough) {
+  for (int i = 0; i < 3; ++i) {
+    const auto photo = documents_ / numbered("photo", i);
+    write(photo, "\xFF\xD8\xFF" + random_bytes(5000));
+    std::filesystem::rename(photo, photo.native() + ".jpg.locked");
+  }
+  EXPECT_THAT(alerts_in_the_end(), SizeIs(1));
+}
+
 TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
   // An office program writes the new document beside the old one and renames it.
   for (int i = 0; i < 20; ++i) {
