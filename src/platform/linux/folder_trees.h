@@ -36,8 +36,7 @@ class FolderTrees {
     return found == tops_.end() ? nullptr : &found->second;
   }
 
-  /// Waits until events wait in the queue, `wake_up` can be read or the time has passed; below 0 for no
-  /// limit.
+  /// Waits until events wait in the queue, `wake_up` can be read or the time has passed.
   void wait(const OpenFile& wake_up, std::chrono::milliseconds longest);
   /// Takes what waits in the queue.
   void read_queue();
