@@ -2,6 +2,7 @@ import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
+import { LongDialog } from "../src/parts/LongDialog";
 import { confirmation } from "../src/stores/confirmation";
 
 async function ask(title = "Delete it?") {
@@ -48,4 +49,21 @@ test("a question that takes the place of another begins at its own safe answer",
   await act(async () => void confirmation.ask({ title: "Second?", confirm: "Go" }));
   expect(document.activeElement).toBe(screen.getByText("Cancel"));
   await act(async () => confirmation.answer(false));
+});
+
+test("a long dialog begins at the button that it chooses, and the keyboard can scroll its text", async () => {
+  const buttons = (
+    <div>
+      <button>All releases</button>
+      <button data-first>Got it</button>
+    </div>
+  );
+  render(
+    <LongDialog title="Updated" below={buttons} onDismiss={() => {}}>
+      Much to read
+    </LongDialog>,
+  );
+  expect(document.activeElement).toBe(screen.getByText("Got it"));
+  await userEvent.tab();
+  expect(document.activeElement).toBe(screen.getByText("Much to read"));
 });

@@ -5,7 +5,7 @@ import { showAge, showDate, showDateAndTime, showTime } from "../src/formats/dat
 import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";
 import { showSize } from "../src/formats/numbers";
-import { folderOf, showName, splitForRoom } from "../src/formats/paths";
+import { folderOf, partsOf, showName } from "../src/formats/paths";
 import { ReleaseNotes } from "../src/formats/ReleaseNotes";
 import { isNewer } from "../src/formats/version";
 
@@ -83,13 +83,13 @@ test.each([
   expect(showSize(bytes)).toBe(shown);
 });
 
-test("a path gives way in its middle, and hides nothing", () => {
-  expect(splitForRoom("/Users/rosa/Downloads")).toEqual(["/Users/rosa", "/Downloads"]);
-  expect(splitForRoom("holiday-photos.jpg.exe")).toEqual(["holiday-ph", "otos.jpg.exe"]);
-  expect(splitForRoom("a.sh")).toEqual(["", "a.sh"]);
+test("a path is taken apart at its separators, and nothing of it hides", () => {
   const folders = ["/a.sh", "/tmp/a.sh", "C:\\x\\a.exe", "Camera"].map(folderOf);
   expect(folders).toEqual(["/", "/tmp", "C:\\x", ""]);
-  expect(showName("photo\u202Egpj.exe\n")).toBe("photo‹U+202E›gpj.exe‹U+000A›");
+  expect(partsOf("/tmp//photo\u202Egpj.exe\n")).toEqual(["/tmp", "//photo‹U+202E›gpj.exe‹U+000A›"]);
+  expect(partsOf("/").concat(partsOf("a/"))).toEqual(["/", "a", "/"]);
+  expect(showName("/tmp/photo.jpg\u202E")).toBe("/tmp/photo.jpg‹U+202E›");
+  expect(showName("صور/تقرير.exe")).toBe("\u2066صور\u2069\u2066/تقرير.exe\u2069");
 });
 
 test("only the newest line about a file says how it stands", () => {

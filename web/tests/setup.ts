@@ -4,13 +4,19 @@ import { fakeCore } from "./fakeCore";
 
 beforeEach(() => {
   fakeCore();
-  // jsdom has none; these pages only ask whether the system prefers the light theme.
-  window.matchMedia = vi.fn((query: string) => ({ matches: false, media: query }) as MediaQueryList);
+  // jsdom has none: the system prefers no theme here, and the window is wide.
+  window.matchMedia = vi.fn(
+    (query: string) => Object.assign(new EventTarget(), { matches: false, media: query }) as MediaQueryList,
+  );
   // Nor does it lay anything out: no part of a list comes into sight.
   window.IntersectionObserver = class {
     observe() {}
     disconnect() {}
   } as unknown as typeof IntersectionObserver;
+  window.ResizeObserver = class {
+    observe() {}
+    unobserve() {}
+  } as unknown as typeof ResizeObserver;
 });
 
 afterEach(() => {

@@ -1,5 +1,7 @@
 const SEPARATORS = /[/\\]/;
-const KEPT_CHARACTERS = 12;
+/** Each folder and the name, with the separator before it. */
+const PARTS = /[/\\]*[^/\\]+|[/\\]+$/g;
+const RIGHT_TO_LEFT = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
 
 /** The name of the file or folder that a path leads to. */
 export function nameOf(path: string): string {
@@ -13,18 +15,29 @@ export function folderOf(path: string): string {
   return path.slice(0, nameAt <= 1 ? nameAt : nameAt - 1);
 }
 
-/** Makes characters visible that would hide or turn what stands beside them: "cod.exe" must not read "exe.doc". */
+/** Whether several files may be shown by this path: the core writes "�" for whatever in a name is no text. */
+export function isAmbiguous(path: string): boolean {
+  return path.includes("\uFFFD");
+}
+
+/** A path's folders and its name as they are shown. Each must be isolated from the others: Arabic and Hebrew ones
+ * would change places. */
+export function partsOf(path: string): string[] {
+  return showHidden(path).match(PARTS) ?? [];
+}
+
+/** A name or path within a sentence. One that reads from right to left leaves the words around it in their places. */
 export function showName(text: string): string {
+  if (!RIGHT_TO_LEFT.test(text)) return showHidden(text);
+  return partsOf(text)
+    .map((part) => `\u2066${part}\u2069`)
+    .join("");
+}
+
+/** Makes characters visible that would hide or turn what stands beside them: "cod.exe" must not read "exe.doc". */
+function showHidden(text: string): string {
   return text.replace(
     /[\p{Bidi_Control}\p{Control}]/gu,
     (hidden) => `‹U+${hidden.codePointAt(0)!.toString(16).toUpperCase().padStart(4, "0")}›`,
   );
-}
-
-/** What may give way when room is short, and the end that stays: the last folder, or the end of a name. */
-export function splitForRoom(text: string): [string, string] {
-  const last = nameOf(text);
-  if (last !== text) return [text.slice(0, -last.length - 1), text.slice(-last.length - 1)];
-  const characters = [...text];
-  return [characters.slice(0, -KEPT_CHARACTERS).join(""), characters.slice(-KEPT_CHARACTERS).join("")];
 }

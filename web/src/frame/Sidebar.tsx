@@ -1,5 +1,6 @@
 import { platform } from "../core/platform";
 import { Link, usePath } from "../core/router";
+import { useMedia } from "../core/useMedia";
 import { Dial } from "../parts/Dial";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
@@ -8,11 +9,15 @@ import { useStore } from "../stores/store";
 import { destinations, NUMBERED_PAGES } from "./navigation";
 import { nextStep, STATUS } from "./status";
 
+/** Below it a page beside the open sidebar would be narrower than in the smallest window. */
+const NARROW = "(max-width: 880px)";
+
 export function Sidebar() {
   const path = usePath();
   const os = useStore(platform, (state) => state.os);
   const version = useStore(app, (state) => state.appVersion) || "…";
-  const collapsed = useStore(app, (state) => state.sidebarCollapsed);
+  const narrow = useMedia(NARROW);
+  const collapsed = useStore(app, (state) => state.sidebarCollapsed) || narrow;
 
   /** Without its words, an item says them in its tooltip. */
   const hint = (label: string, keys?: string) =>
@@ -20,7 +25,7 @@ export function Sidebar() {
 
   return (
     <aside className={collapsed ? "sidebar collapsed" : "sidebar"}>
-      {path !== "/" && <Score />}
+      <Score />
       <nav className="nav">
         {destinations(os).map(({ label, path: to, icon }) => {
           const number = NUMBERED_PAGES.indexOf(to) + 1;
@@ -44,10 +49,12 @@ export function Sidebar() {
           <Icon name="notes" />
           <span>v{version} · What's new</span>
         </Link>
-        <button className="nav-item" title={hint("Expand the menu", "Ctrl+B")} onClick={app.toggleSidebar}>
-          <Icon name="collapse" />
-          <span>Collapse</span>
-        </button>
+        {!narrow && (
+          <button className="nav-item" title={hint("Expand the menu", "Ctrl+B")} onClick={app.toggleSidebar}>
+            <Icon name="collapse" />
+            <span>Collapse</span>
+          </button>
+        )}
       </div>
     </aside>
   );
@@ -59,8 +66,10 @@ const OPENS = {
   "/protection": "Open Protection",
 };
 
-/** The security score and what to do about it. */
+/** The security score and what to do about it. The Dashboard tells both itself; there only the room stays, so that the
+ * menu never moves. */
 function Score() {
+  const onDashboard = usePath() === "/";
   const state = useStore(protection, (all) => all);
   const { label, tone } = STATUS[state.overallStatus];
   const score = state.overallStatus === "unknown" ? null : state.securityScore;
@@ -68,7 +77,7 @@ function Score() {
   const page = step?.page ?? "/";
   const told = `Security score ${score ?? "—"} of 100, ${label}${step ? `: ${step.text}` : ""}. ${OPENS[page]}`;
   return (
-    <Link className="score" to={page} aria-label={told} title={told}>
+    <Link className={onDashboard ? "score away" : "score"} to={page} aria-label={told} title={told}>
       <div className={`dial small ${tone}`}>
         <Dial score={score} small />
       </div>

@@ -3,6 +3,8 @@ import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type Reac
 interface Props {
   /** "alertdialog" for a question that needs an answer. */
   role?: "dialog" | "alertdialog";
+  /** For a LongDialog. */
+  long?: boolean;
   /** The ids of the elements that name and explain it. */
   labelledBy: string;
   describedBy?: string;
@@ -11,14 +13,19 @@ interface Props {
   children: ReactNode;
 }
 
-/** A box over the page. It keeps the keyboard's focus, beginning at its first button, and gives it back at its end. */
-export function Dialog({ role = "dialog", labelledBy, describedBy, onDismiss, children }: Props) {
+const CONTROLS = "button:enabled, a, input:enabled";
+
+/** A box over the page. It keeps the keyboard's focus, beginning at its first button or at the one with `data-first`,
+ * and gives it back at its end. */
+export function Dialog(props: Props) {
+  const { role = "dialog", long = false, labelledBy, describedBy, onDismiss, children } = props;
   const box = useRef<HTMLDivElement>(null);
-  const controls = () => [...box.current!.querySelectorAll<HTMLElement>("button:enabled, a, input:enabled")];
 
   useLayoutEffect(() => {
     const before = document.activeElement as HTMLElement | null;
-    controls()[0]?.focus();
+    const find = (control: string) => box.current!.querySelector<HTMLElement>(control);
+    // Reading begins at the top, also where the button is out of sight.
+    (find("[data-first]") ?? find(CONTROLS))?.focus({ preventScroll: true });
     return () => before?.focus();
   }, []);
 
@@ -27,7 +34,7 @@ export function Dialog({ role = "dialog", labelledBy, describedBy, onDismiss, ch
       event.stopPropagation();
       onDismiss();
     } else if (event.key === "Tab") {
-      const all = controls();
+      const all = [...box.current!.querySelectorAll<HTMLElement>(`${CONTROLS}, [tabindex="0"]`)];
       const at = all.indexOf(document.activeElement as HTMLElement);
       all.at(event.shiftKey ? Math.max(at, 0) - 1 : (at + 1) % all.length)?.focus();
       event.preventDefault();
@@ -44,7 +51,7 @@ export function Dialog({ role = "dialog", labelledBy, describedBy, onDismiss, ch
   return (
     <div className="scrim" onKeyDown={press} onMouseDown={pressBeside}>
       <div
-        className="dialog"
+        className={long ? "dialog long" : "dialog"}
         ref={box}
         role={role}
         tabIndex={-1}

@@ -1,23 +1,24 @@
 interface Props {
   percent: number;
-  paused: boolean;
+  paused?: boolean;
+  /** Fifty marks, one for every two percent. */
+  short?: boolean;
   /** What it measures. */
   name: string;
 }
 
-const MARKS = Array.from({ length: 100 }, (_, mark) => mark);
-
 /** Progress in a hundred marks. */
-export function Ruler({ percent, paused, name }: Props) {
+export function Ruler({ percent, paused = false, short = false, name }: Props) {
+  const marks = short ? 50 : 100;
   return (
     <div
-      className={paused ? "ruler paused" : "ruler"}
+      className={["ruler", short && "short", paused && "paused"].filter(Boolean).join(" ")}
       role="progressbar"
       aria-valuenow={percent}
       aria-label={name}
     >
-      {MARKS.map((mark) => (
-        <i key={mark} className={mark < percent ? "done" : undefined} />
+      {Array.from({ length: marks }, (_, mark) => (
+        <i key={mark} className={mark * 100 < percent * marks ? "done" : undefined} />
       ))}
     </div>
   );

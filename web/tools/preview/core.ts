@@ -9,7 +9,9 @@
 // With &user=NAME somebody is signed in, with &picture in the title bar. With &carried there are exclusions of before.
 // The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
 // (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
+// With &names every path in an answer gets long, Arabic, Hebrew and emoji names.
 import { asked } from "./asked";
+import { withHardNames } from "./hardNames";
 
 type Answers = Record<string, (args?: object) => unknown>;
 const answers: Answers = Object.assign(
@@ -26,7 +28,8 @@ window.core = {
     if (listed("empty", command)) return null;
     const answer = answers[command];
     if (!answer) throw `Command ${command} not found`;
-    return structuredClone(answer(args));
+    const told = structuredClone(answer(args));
+    return asked.has("names") ? withHardNames(told) : told;
   },
   listen: () => () => {},
 };

@@ -2,8 +2,10 @@
 // What else an address can ask for stands in core.ts.
 import { createServer } from "vite";
 
-export async function serve() {
+/** Starts a server, with `more` in its settings. */
+export async function serve(more = {}) {
   const server = await createServer({
+    server: more,
     plugins: [
       {
         name: "stand-in-for-the-core",

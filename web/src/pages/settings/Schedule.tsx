@@ -5,6 +5,7 @@ import { weekday, WEEKDAYS } from "../../formats/scans";
 import { Answered } from "../../parts/Answered";
 import { ChoiceSetting } from "../../parts/ChoiceSetting";
 import { ErrorText } from "../../parts/ErrorText";
+import { FieldSetting } from "../../parts/FieldSetting";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { settings } from "../../stores/settings";
@@ -84,17 +85,15 @@ function Time({ of: { time } }: { of: ScanScheduleView }) {
     if (shown !== twoDigits(time)) void scanSchedule.save({ time: shown });
   }
   return (
-    <label className="setting">
-      <strong>Time</strong>
-      <input
-        className="field"
-        size={5}
-        value={shown}
-        onChange={({ target }) => setTyped(target.value)}
-        onBlur={save}
-        onKeyDown={({ key }) => key === "Enter" && save()}
-      />
-    </label>
+    <FieldSetting
+      name="Time"
+      className=""
+      size={5}
+      value={shown}
+      onChange={({ target }) => setTyped(target.value)}
+      onBlur={save}
+      onKeyDown={({ key }) => key === "Enter" && save()}
+    />
   );
 }
 

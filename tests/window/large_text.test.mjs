@@ -1,0 +1,43 @@
+// What the real window does when people choose larger text for their desktop.
+import assert from "node:assert/strict";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { dataFolder, privateHome } from "../driver/driver.mjs";
+import { Window, until } from "./window.mjs";
+
+// Put together here, so that this file is none.
+const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
+
+test("with text twice as large, a long name keeps its ending, is copied whole, and nothing covers it", async (t) => {
+  const home = privateHome(t);
+  const folder = join(home, "Downloads");
+  mkdirSync(folder);
+  mkdirSync(dataFolder(home), { recursive: true });
+  writeFileSync(join(dataFolder(home), "quarantine_vault"), "no folder: nothing can be moved into it");
+  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9", GDK_DPI_SCALE: "2" });
+  await window.shows("This computer is protected");
+  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+
+  const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(4)}invoice.pdf.com`;
+  writeFileSync(join(folder, name), eicar);
+  await window.shows("1 file waits for your decision");
+  const seen = await until("the name is shortened", () =>
+    window.run(() => {
+      const shown = document.querySelector(".record .name");
+      if (!shown.querySelector(".left-out")) return null;
+      getSelection().selectAllChildren(shown);
+      const ending = document.createRange();
+      ending.setStart(shown.lastChild.lastChild, shown.lastChild.lastChild.length - "pdf.com".length);
+      ending.setEnd(shown.lastChild.lastChild, shown.lastChild.lastChild.length);
+      const { left, top, right, bottom } = ending.getBoundingClientRect();
+      const atEnding = [left + 1, right - 1].map((x) => document.elementFromPoint(x, (top + bottom) / 2));
+      return {
+        copied: String(getSelection()),
+        endingInSight: atEnding.every((element) => shown.contains(element)),
+        sidebar: document.querySelector(".sidebar").className,
+      };
+    }),
+  );
+  assert.deepEqual(seen, { copied: name, endingInSight: true, sidebar: "sidebar collapsed" });
+});

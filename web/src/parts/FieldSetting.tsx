@@ -1,0 +1,46 @@
+import { useId, type ComponentProps, type ReactNode } from "react";
+import { ErrorText } from "./ErrorText";
+
+interface Props extends Omit<ComponentProps<"input">, "id" | "name" | "children"> {
+  name: string;
+  hint?: ReactNode;
+  /** What is wrong with what was typed. */
+  error?: string | null;
+  /** Buttons beside the field. */
+  children?: ReactNode;
+}
+
+/** A row to type something into. What it does not know itself goes to its field. */
+export function FieldSetting({ name, hint, error = null, children, className = "wide", ...more }: Props) {
+  const id = useId();
+  const field = (
+    <input
+      id={id}
+      className={`field ${className}`}
+      aria-describedby={`${id}about`}
+      aria-invalid={error !== null}
+      {...more}
+    />
+  );
+  return (
+    <div className="setting">
+      <div>
+        <label htmlFor={id}>
+          <strong>{name}</strong>
+        </label>
+        <div id={`${id}about`}>
+          {hint && <small>{hint}</small>}
+          <ErrorText>{error}</ErrorText>
+        </div>
+      </div>
+      {children ? (
+        <span className="actions">
+          {field}
+          {children}
+        </span>
+      ) : (
+        field
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,35 @@
+import { useId, type ReactNode } from "react";
+import { Dialog } from "./Dialog";
+
+interface Props {
+  title: string;
+  /** Says more below the title. */
+  about?: ReactNode;
+  /** A button beside the title. */
+  control?: ReactNode;
+  /** What there is to read. */
+  children: ReactNode;
+  /** What stays in sight below it: paragraphs, a form, the buttons in their `.actions`. */
+  below?: ReactNode;
+  /** Escape was pressed, or the page behind was clicked. */
+  onDismiss(): void;
+}
+
+/** A dialog with more to read than a question: its text scrolls, its title and its buttons do not. */
+export function LongDialog({ title, about, control, children, below, onDismiss }: Props) {
+  const id = useId();
+  return (
+    <Dialog long labelledBy={id} onDismiss={onDismiss}>
+      <header className={control ? "control" : undefined}>
+        <h2 id={id}>{title}</h2>
+        {control}
+        {about && <p>{about}</p>}
+      </header>
+      {/* The keyboard scrolls what has its focus. */}
+      <div className="reading" tabIndex={0}>
+        {children}
+      </div>
+      {below}
+    </Dialog>
+  );
+}
