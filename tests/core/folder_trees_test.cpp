@@ -109,15 +109,19 @@ TEST_F(FolderTreesTest, TellsWhatHappensToFiles) {
 }
 
 TEST_F(FolderTreesTest, TellsAFileOnceItIsClosedOrLinkedOrOpenForLong) {
+  const times::Time before = times::now();
   std::ofstream open(top_ / "download");
   open << "half" << std::flush;
+  ahead = 3600;
   ::mkfifo((top_ / "pipe").c_str(), 0600);
   std::filesystem::create_symlink(top_ / "old/file", top_ / "link");
   EXPECT_THAT(news(), IsEmpty());
   std::filesystem::create_hard_link(top_ / "old/file", top_ / "second-name");
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, top_ / "second-name"}));
+  EXPECT_LT(trees_.told_until().moment, before);  // or the next watch would never tell of the download
   trees_.retry();
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, top_ / "download"}));
+  EXPECT_GE(trees_.told_until().moment, before);
   open.close();
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, top_ / "download"}));
 }
@@ -289,14 +293,21 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
     trees.retry();
     look();
     if (trees.unwatched().size() != 1 || !trees.take_events().empty()) return 6;
+    ahead = 3600;
+    trees.read_queue();
+    const platform::ToldUntil until = trees.told_until();
     limit.seekp(0);
     limit << 100 << std::flush;
+    const auto tells_what_it_missed = [&] {
+      look();
+      const auto told = trees.take_events();
+      return std::ranges::find(told, unwatched[0].folder / "missed", &FileEvent::path) != told.end();
+    };
     trees.retry();
-    look();
-    const auto told = trees.take_events();
-    const bool is_told =
-        std::ranges::find(told, unwatched[0].folder / "missed", &FileEvent::path) != told.end();
-    return trees.unwatched().empty() && is_told ? 0 : 7;
+    if (!tells_what_it_missed() || !trees.unwatched().empty()) return 7;
+    trees = FolderTrees::open({}).value();
+    trees.set_tops({{top_, until}});
+    return tells_what_it_missed() ? 0 : 8;
   });
   if (failed == 2) GTEST_SKIP() << "no user namespaces here";
   EXPECT_EQ(failed, 0);

@@ -134,10 +134,11 @@ void FolderTrees::failed(const Look& look, int system_error) {
   // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
   if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
   if (system_error == EACCES && !is_top(look.folder)) return;
+  const times::Time since = look.since == kAlways ? settled_ : look.since;
+  keep_untold(since);
   for (const auto& [top, place] : tops_) {
     if (!lies_in(look.folder, place)) continue;
-    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error),
-                                         look.since == kAlways ? settled_ : look.since});
+    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error), since});
   }
 }
 

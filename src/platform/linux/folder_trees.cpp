@@ -142,6 +142,7 @@ void FolderTrees::folder_renamed(const std::string& from, const std::string& to)
 void FolderTrees::handle_file(const inotify_event& event, const std::string& path) {
   if ((event.mask & IN_CREATE) != 0) {
     open_files_.insert(path);
+    keep_untold(settled_);
     just_opened_.push_back(path);
   } else if ((event.mask & IN_CLOSE_WRITE) != 0) {
     tell(open_files_.erase(path) != 0 ? FileEventKind::Created : FileEventKind::Written, path);
@@ -162,6 +163,11 @@ void FolderTrees::end_gulp() {
     if (departed.is_folder) forget_tree(departed.path);
   }
   tell_linked_files();
+  if (looks_.empty() && failures_.empty() && open_files_.empty()) untold_since_.reset();
+}
+
+void FolderTrees::keep_untold(times::Time since) {
+  untold_since_ = std::min(untold_since_.value_or(since), since);
 }
 
 /// A further name of an older file is whole already: nobody will close it. Links and pipes are nobody's news.

@@ -50,7 +50,7 @@ class FolderTrees {
   void retry();
 
   /// Not while it is_looking().
-  ToldUntil told_until() const { return {settled_, numbers_}; }
+  ToldUntil told_until() const { return {untold_since_.value_or(settled_), numbers_}; }
   /// What happened since the last call.
   std::vector<FileEvent> take_events() { return std::exchange(events_, {}); }
   /// At most one for each top: the first folder there that can't be watched.
@@ -106,6 +106,7 @@ class FolderTrees {
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   int add_watch(const std::string& folder) const;
   void failed(const Look& look, int system_error);
+  void keep_untold(times::Time since);
   void look_at(std::string folder, times::Time since) { looks_.push_back({{std::move(folder), since}}); }
   void look_through(Look look, Tree& rest);
   void folder_renamed(const std::string& from, const std::string& to);
@@ -138,8 +139,11 @@ class FolderTrees {
   std::vector<std::string> just_opened_;
   /// What left its name in this gulp, by the number that joins it to its arrival.
   std::unordered_map<uint32_t, Departed> departed_;
-  /// Everything that happened before this moment was told.
+  /// Everything that happened before this moment was told, but for what follows.
   times::Time settled_;
+  /// Since when there are new files that nobody has closed, or folders that can't be watched. The next watch
+  /// has to look for them if this one ends before it can tell.
+  std::optional<times::Time> untold_since_;
 };
 
 }  // namespace platform
