@@ -45,6 +45,7 @@ TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
       {"video", "?\0\0\0ftyp"s + random, false},
       {"MPEG audio", "\xFF\xE2" + random, false},
       {"JPEG 2000", "\0\0\0\x0CjP  "s + random, false},
+      {"JPEG XL", "\0\0\0\x0CJXL "s + random, false},
       {"transport stream", packets(188, 0), false},
       {"transport stream of a camera", packets(192, 4), false},
       {"random behind the beginning", std::string(64 * 1024, 'a') + random, false},

@@ -40,6 +40,17 @@ constexpr std::array kKnownBeginnings = {
     "FLV"sv,               // Flash video
     "wvpk"sv,              // WavPack
     "MAC "sv,              // Monkey's Audio
+    "FORM"sv,              // AIFF
+    "caff"sv,              // Core Audio
+    "DSD "sv,              // DSD audio
+    "TTA1"sv,              // True Audio
+    "MPCK"sv,              // Musepack
+    "\x0B\x77"sv,          // AC-3
+    "\x7F\xFE\x80\x01"sv,  // DTS
+    ".RMF"sv,              // RealMedia
+    "\xFF\x0A"sv,          // JPEG XL without boxes
+    "\x76\x2F\x31\x01"sv,  // OpenEXR
+    "AT&TFORM"sv,          // DjVu
     "\xFF\x4F\xFF\x51"sv,  // JPEG 2000 without boxes
     "\x30\x26\xB2\x75"sv,  // WMA, WMV
     "%PDF"sv,              // PDF
@@ -53,6 +64,7 @@ constexpr std::array kKnownBeginnings = {
     "IIRO"sv,              // ORF
     "IIRS"sv,              // ORF
     "IIU\0"sv,             // RW2
+    "FOVb"sv,              // X3F
     "\0\0\1\xBA"sv,        // MPEG program stream
     "\0\0\1\xB3"sv,        // MPEG video
     "PACK"sv,              // git: objects
@@ -66,10 +78,18 @@ constexpr std::array kKnownBeginnings = {
     "wOF2"sv,              // WOFF2
     "\x28\xB5\x2F\xFD"sv,  // Zstandard
     "\x04\x22\x4D\x18"sv,  // LZ4
+    "LZIP"sv,              // lzip
+    "\x5D\0\0"sv,          // LZMA
+    "!<arch>\n"sv,         // Debian package, library
+    "\xED\xAB\xEE\xDB"sv,  // RPM package
+    "\x93NUMPY"sv,         // NumPy
+    "\x89HDF"sv,           // HDF5
+    "PAR1"sv,              // Parquet
+    "\0GITCRYPT\0"sv,      // git-crypt: a checkout without the key
 };
 
 /// Behind the four bytes of their size.
-constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "free"sv, "ftyp"sv, "jP  "sv};
+constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "free"sv, "ftyp"sv, "jP  "sv, "JXL "sv};
 
 bool is_zlib(std::string_view content) {
   const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(content[at]); };
