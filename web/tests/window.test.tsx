@@ -68,11 +68,11 @@ test("nothing is claimed that the core has not said", async () => {
 
 test("the keyboard begins with the page that opens, and the menu stays where it is", async () => {
   await open();
-  const above = () => document.querySelector(".nav")!.previousElementSibling!.textContent;
-  const before = above();
+  const menu = document.querySelector(".nav")!;
+  expect(menu.previousElementSibling).toBeNull();
   await act(async () => goTo("/settings"));
   expect(document.activeElement).toBe(document.querySelector("main"));
-  expect(above()).toBe(before);
+  expect(menu.previousElementSibling).toBeNull();
 });
 
 test("Ctrl with a number opens a page, unless somebody writes or a question is open", async () => {
