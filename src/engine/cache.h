@@ -36,8 +36,8 @@ class FileHashCache {
   static constexpr uint64_t kMostEntries = 300'000;
 
   explicit FileHashCache(const Clock& clock) : clock_(clock) {}
-  static Result<std::shared_ptr<FileHashCache>> open(db::Database& store,
-                                                     const Clock& clock = system_clock());
+  /// Begins empty when the store's table can't be read, and makes that anew where the disk has room.
+  static std::shared_ptr<FileHashCache> open(db::Database& store, const Clock& clock = system_clock());
 
   std::size_t size();
   /// Forgets everything, here and in the store. When the store fails, the next start finds the old entries.

@@ -35,7 +35,7 @@ class Cache : public testing::Test {
   PrivateFolder folder_;
   TestClock clock_;
   std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_, clock_).value();
+  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_, clock_);
 };
 
 TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
@@ -43,7 +43,7 @@ TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
   clock_.turn(1h);
   remember(path);
   cache_->save(*store_);
-  cache_ = FileHashCache::open(*store_, clock_).value();
+  cache_ = FileHashCache::open(*store_, clock_);
   EXPECT_EQ(cached(path), hasher::hash_bytes("content"));
 
   // Another content of the same size, and the time of the old one.
@@ -122,7 +122,7 @@ TEST_F(Cache, BeginsAnewWhenItsTableIsDamaged) {
 
   store_ = db::Database::open(folder_.path()).value();
   ASSERT_FALSE(store_->get_all_cache_entries().ok());
-  cache_ = FileHashCache::open(*store_).value();
+  cache_ = FileHashCache::open(*store_);
   EXPECT_EQ(cache_->size(), 0u);
   EXPECT_EQ(store_->setting_or("theme", ""), "light");
   store_->upsert_cache_entries(rows).value();
@@ -138,7 +138,7 @@ TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {
     rows.push_back({path.native(), {hashes.sha256, hashes.md5, 1, 0, 1}});
   }
   store_->upsert_cache_entries(rows).value();
-  cache_ = FileHashCache::open(*store_, clock_).value();
+  cache_ = FileHashCache::open(*store_, clock_);
   ASSERT_EQ(cache_->size(), 4u);
 
   const auto counts = cache_->prune(*store_, 2, 0ns, {}).value();
