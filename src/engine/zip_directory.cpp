@@ -166,6 +166,7 @@ std::optional<ListedEntry> ZipDirectory::next() {
 /// kind of file has.
 bool ZipDirectory::read_extra_fields(uint64_t at, uint64_t end, std::string_view name,
                                      std::initializer_list<uint64_t*> numbers) {
+  const std::string_view stated_ending = ending(name);
   bool is_clear = true;
   while (at + 4 <= end) {
     const auto kind = source_.number<uint16_t>(at);
@@ -181,7 +182,7 @@ bool ZipDirectory::read_extra_fields(uint64_t at, uint64_t end, std::string_view
     constexpr uint64_t kBeforeName = 5;
     if (kind == kUnicodeName && at >= content + kBeforeName) {
       const std::string other = source_.text(content + kBeforeName, at - content - kBeforeName);
-      if (ending(other) != ending(name)) is_clear = false;
+      if (ending(other) != stated_ending) is_clear = false;
     }
   }
   return is_clear;
