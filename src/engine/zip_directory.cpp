@@ -131,7 +131,10 @@ void ZipDirectory::open_directory() {
 std::optional<ListedEntry> ZipDirectory::next() {
   // Not only as many as stated: that number may hide some from us that other programs unpack.
   while (source_.number<uint32_t>(at_) != kListed) {
-    is_certain_ = is_certain_ && entries_ == stated_entries_ && at_ == end_ && previous_ends_at(begin_);
+    // An end record in an entry's comment is the right one to programs that take the first of several.
+    const bool has_other_end = !end_records_.empty() && end_records_.back() >= begin_;
+    is_certain_ = is_certain_ && !has_other_end && entries_ == stated_entries_ && at_ == end_ &&
+                  previous_ends_at(begin_);
     if (is_certain_ || end_records_.empty()) return std::nullopt;
     open_directory();
   }
