@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "base/text.h"
 #include "base/times.h"
 
 namespace app {
@@ -17,7 +18,7 @@ constexpr off_t kMostBytes = 1'000'000;
 std::string as_line(const logging::Record& record) {
   const std::string now = times::rfc3339_seconds(times::now());
   // The name of a file may hold line breaks, and must not pass for records of its own.
-  std::string message = record.message;
+  std::string message = text::valid_utf8(record.message);
   std::replace_if(
       message.begin(), message.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
   return fmt::format("[{}][{}][{}][{}] {}\n", now.substr(0, 10), now.substr(11, 8), record.target,

@@ -12,10 +12,12 @@ namespace {
 std::atomic<bool> asking = false;
 
 void ask(shell::App& app, const std::function<void()>& refused) {
+  const auto store = app.find<db::Database>();
   shell::Question question{.title = "Quit Quelvane?",
                            .message = what_stops(where_it_stands(app)),
                            .confirm = "Quit",
-                           .refuse = "Keep running"};
+                           .refuse = "Keep running",
+                           .theme = store == nullptr ? "dark" : store->setting_or("theme", "dark")};
   if (asking.exchange(true)) return;
   app.desktop().ask(std::move(question), [&app, refused](bool confirmed) {
     asking = false;

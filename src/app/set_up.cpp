@@ -1,6 +1,7 @@
 #include "app/set_up.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <fmt/format.h>
 
 #include "app/log_file.h"
@@ -35,8 +36,10 @@ void start_logging(const std::string& identifier) {
     fmt::print(stderr, "The log could not be opened: {}\n", log.error().message);
     return;
   }
+  // For whoever works on the program.
+  const bool all = std::getenv("QUELVANE_LOG_ALL") != nullptr;
   logging::configure(
-      {.most_verbose = logging::Level::Warn,
+      {.most_verbose = all ? logging::Level::Trace : logging::Level::Warn,
        .filter = is_logged,
        .outputs = {[log = *log](const auto& record) { log->write(record); }, error_report::from_log}});
 }

@@ -95,7 +95,7 @@ class Database {
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
   // threat_log.cpp: every detection and every alert about behaviour
-  /// A row of the same id is replaced whole.
+  /// A row of the same id gives way, but when and by whom the threat was found stays.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action);
   /// Newest first, at most `limit`.
@@ -192,11 +192,18 @@ class Database {
   // quarantine_items.cpp
   /// What is in quarantine now, newest first.
   Result<std::vector<QuarantineItem>> get_quarantine_items();
-  /// An item of the same id is replaced.
+  /// Lists a file that is being taken in, until finish_quarantine() tells when it was. An item of the same id
+  /// is replaced.
   Result<> insert_quarantine_item(const QuarantineItem& item);
+  Result<> finish_quarantine(std::string_view id, std::string_view at);
   /// False for an unknown id.
   Result<bool> restore_quarantine_item(std::string_view id);
+  /// Notes that the item is being deleted, until delete_quarantine_item().
+  Result<> begin_quarantine_deletion(std::string_view id);
+  /// False also for one that is still being taken in: its file would be in the vault, and in no list.
   Result<bool> delete_quarantine_item(std::string_view id);
+  /// The items with which this began and did not end: "taking" or "deleting".
+  Result<std::vector<QuarantineItem>> quarantine_items_under_way(std::string_view what);
   /// What once was in quarantine and came back.
   Result<std::vector<std::string>> restored_quarantine_ids();
   /// Takes back that an item was restored, in the threat log too.
@@ -205,8 +212,8 @@ class Database {
   Result<> take_back_quarantine(std::string_view id);
   /// The same, and its detection is forgotten too.
   Result<> forget_quarantine(std::string_view id);
-  /// Whether a file from this place is in quarantine.
-  Result<bool> holds_from(std::string_view path);
+  /// Whether a file from this place was taken into quarantine since then, and is there.
+  Result<bool> took_from(std::string_view path, std::string_view since);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.
   Result<std::map<std::string, AppInfo>> usage_apps();

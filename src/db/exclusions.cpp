@@ -47,7 +47,7 @@ ExclusionSet::ExclusionSet(const std::vector<Exclusion>& rows) {
 
 bool ExclusionSet::covers(std::string_view path) const {
   if (folders_.empty()) return false;
-  // The table holds text, also for a folder whose name is none.
+  // Older stores hold such a folder with "\uFFFD" in place of what is no valid text.
   return covers_text(path) || (!text::is_valid_utf8(path) && covers_text(text::valid_utf8(path)));
 }
 

@@ -1,12 +1,16 @@
 #include "db/quarantine_items.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "db/database.h"
 
 namespace db {
 
 namespace {
+
+constexpr std::string_view kColumns =
+    "id, file_name, original_path, threat_name, severity, quarantined_at, size";
 
 std::optional<QuarantineItem> read_item(const Row& row) {
   auto texts = row.texts<6>();
@@ -21,27 +25,52 @@ std::optional<QuarantineItem> read_item(const Row& row) {
 }  // namespace
 
 Result<std::vector<QuarantineItem>> Database::get_quarantine_items() {
-  return read()->list(
-      "SELECT id, file_name, original_path, threat_name, severity, quarantined_at, size "
-      "FROM quarantine_items WHERE status = 'quarantined' ORDER BY quarantined_at DESC, rowid DESC",
-      read_item);
+  return read()->list(fmt::format("SELECT {} FROM quarantine_items WHERE status = 'quarantined' "
+                                  "ORDER BY quarantined_at DESC, rowid DESC",
+                                  kColumns),
+                      read_item);
+}
+
+Result<std::vector<QuarantineItem>> Database::quarantine_items_under_way(std::string_view what) {
+  return read()->list(fmt::format("SELECT {} FROM quarantine_items WHERE under_way = ?1", kColumns),
+                      read_item, what);
 }
 
 Result<> Database::insert_quarantine_item(const QuarantineItem& item) {
   TRY(TRY(conn())->change(
       "INSERT OR REPLACE INTO quarantine_items (id, file_name, original_path, threat_name, severity, "
-      "quarantined_at, size, status) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, 'quarantined')",
+      "quarantined_at, size, status, under_way) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, 'quarantined', "
+      "'taking')",
       item.id, item.file_name, item.original_path, item.threat_name, item.severity, item.quarantined_at,
       item.size));
   return {};
 }
 
+Result<> Database::finish_quarantine(std::string_view id, std::string_view at) {
+  const auto writer = TRY(conn());
+  return writer->in_transaction([&]() -> Result<> {
+    TRY(writer->change("UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULL WHERE id = ?1", id,
+                       at));
+    // Another finder may have reported the file meanwhile, and the last row tells what became of it.
+    TRY(writer->change("UPDATE threat_log SET rowid = (SELECT MAX(rowid) + 1 FROM threat_log) WHERE id = ?1",
+                       id));
+    return {};
+  });
+}
+
 Result<bool> Database::restore_quarantine_item(std::string_view id) {
-  return TRY(TRY(conn())->change("UPDATE quarantine_items SET status = 'restored' WHERE id = ?1", id)) > 0;
+  return TRY(TRY(conn())->change(
+             "UPDATE quarantine_items SET status = 'restored', under_way = NULL WHERE id = ?1", id)) > 0;
+}
+
+Result<> Database::begin_quarantine_deletion(std::string_view id) {
+  TRY(TRY(conn())->change("UPDATE quarantine_items SET under_way = 'deleting' WHERE id = ?1", id));
+  return {};
 }
 
 Result<bool> Database::delete_quarantine_item(std::string_view id) {
-  return TRY(TRY(conn())->change("DELETE FROM quarantine_items WHERE id = ?1", id)) > 0;
+  return TRY(TRY(conn())->change("DELETE FROM quarantine_items WHERE id = ?1 AND under_way IS NOT 'taking'",
+                                 id)) > 0;
 }
 
 Result<std::vector<std::string>> Database::restored_quarantine_ids() {
@@ -80,11 +109,12 @@ Result<> Database::forget_quarantine(std::string_view id) {
   });
 }
 
-Result<bool> Database::holds_from(std::string_view path) {
+Result<bool> Database::took_from(std::string_view path, std::string_view since) {
   bool holds = false;
   TRY(read()->query(
-      "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' LIMIT 1",
-      [&](const Row&) { holds = true; }, path));
+      "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' "
+      "AND under_way IS NULL AND quarantined_at >= ?2 LIMIT 1",
+      [&](const Row&) { holds = true; }, path, since));
   return holds;
 }
 

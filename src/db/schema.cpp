@@ -163,6 +163,7 @@ Result<> Database::run_migrations(Sqlite& writer) {
   for (const AddedColumn& added : std::initializer_list<AddedColumn>{
            {"file_hash_cache", "md5", "TEXT"},
            {"file_hash_cache", "changed_at", "INTEGER"},
+           {"quarantine_items", "under_way", "TEXT"},
            {"threat_log", "source", "TEXT"},
            {"scan_history", "not_checked", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "unchanged", "INTEGER NOT NULL DEFAULT 0"},

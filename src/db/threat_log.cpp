@@ -37,7 +37,9 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
                                  std::string_view action) {
   TRY(TRY(conn())->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
-      "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+      "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "
+      "COALESCE((SELECT detected_at FROM threat_log WHERE id = ?1), ?6), "
+      "COALESCE((SELECT source FROM threat_log WHERE id = ?1), ?7), ?8)",
       threat.id, threat.name, threat.path, threat.severity, threat.threat_type, threat.detected_at, source,
       action));
   if (action == "alerted" && is_activity_type(threat.threat_type)) alert_signal_.raise();

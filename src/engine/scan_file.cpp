@@ -7,7 +7,6 @@
 
 #include "base/ids.h"
 #include "base/logging.h"
-#include "base/text.h"
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/archive.h"
@@ -214,7 +213,7 @@ types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name
                              std::string threat_type, Verdict verdict) {
   return {.id = ids::uuid(),
           .name = std::move(name),
-          .path = text::valid_utf8(path.native()),
+          .path = path.native(),
           .severity = std::move(severity),
           .threat_type = std::move(threat_type),
           .detected_at = times::rfc3339(times::now()),

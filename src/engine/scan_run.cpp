@@ -1,9 +1,9 @@
 #include "engine/scan_run.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "base/logging.h"
-#include "base/text.h"
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
@@ -78,7 +78,11 @@ class ScanRun {
 
   /// False when the scan was ended before the last file.
   bool scan_files() {
-    Rechecks rechecks(services_.store.unresolved_findings().value_or({}));
+    const auto open = services_.store.unresolved_findings().value_or({});
+    if (type_ == "recheck") {
+      for (const db::ThreatLogEntry& finding : open) found_before_.emplace(finding.path, finding.id);
+    }
+    Rechecks rechecks(open);
     CloudQuestions questions(services_.cloud, rechecks);
     const YaraEngine* const rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr;
     const Examiners examiners = {&services_.cache, &services_.store, rules, &services_.classifier};
@@ -126,7 +130,7 @@ class ScanRun {
         paused = state.status == ScanStatus::Paused;
         if (paused || number < state.files_scanned) return;
         state.files_scanned = number;
-        state.current_file = text::valid_utf8(path.native());
+        state.current_file = path.native();
         state.progress =
             std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(files_.count()));
       });
@@ -156,6 +160,8 @@ class ScanRun {
   /// Quarantines what is certainly malicious and reports everything else.
   void record_detection(types::Detection detection, types::Verdict verdict) {
     if (stop_.stop_requested()) return;
+    const auto before = found_before_.find(detection.file.native());
+    if (before != found_before_.end()) detection.threat.id = before->second;
     const types::ThreatInfo& threat = detection.threat;
     const std::string source = "scan:" + type_;
     const bool is_system_file = is_operating_system_path(detection.file.native());
@@ -235,6 +241,9 @@ class ScanRun {
   const std::chrono::steady_clock::time_point steady_start_ = std::chrono::steady_clock::now();
 
   FoundFiles files_;
+  /// The ids of the findings that a re-check looks at again, by their files: what it finds there is no new
+  /// finding.
+  std::unordered_map<std::string, std::string> found_before_;
   types::ScanResult result_;
   uint64_t quarantined_ = 0;
   uint64_t cloud_unchecked_ = 0;

@@ -1,6 +1,5 @@
 #include "findings/exclusions.h"
 
-#include "base/text.h"
 #include "db/database.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
@@ -20,7 +19,7 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
   const auto chosen = ask_for_folder(app, "Choose a folder to exclude from scanning");
   if (!chosen) return std::optional<Exclusion>();
   if (!chosen->is_absolute()) return error::config("That location is not a folder on this PC.");
-  const std::string folder = text::valid_utf8(chosen->native());
+  const std::string& folder = chosen->native();
   std::error_code unreadable;
   if (!std::filesystem::is_directory(*chosen, unreadable)) {
     return error::config(folder + " is not a folder.");

@@ -1,6 +1,5 @@
 #include "findings/reported_threats.h"
 
-#include "base/text.h"
 #include "engine/path_rules.h"
 
 namespace reported_threats {
@@ -73,7 +72,7 @@ Result<FolderExcluded> exclude_folder(std::string_view id, state::AppState& stat
     TRY(refuse_malware(deciding.detection()));
     const std::filesystem::path& file = deciding.detection().file;
     if (file.relative_path().empty()) return error::scan("That file has no folder to exclude.");
-    const std::string folder = text::valid_utf8(file.parent_path().native());
+    const std::string folder = file.parent_path();
     if (engine::is_operating_system_path(folder + "/")) {
       return error::scan("The system's folders cannot be excluded.");
     }

@@ -11,7 +11,10 @@ namespace quarantine {
 /// "name (restored 2).ext" and so on.
 std::filesystem::path free_place(const std::filesystem::path& path);
 
-/// Where the file stands as it was; nothing when it is nowhere.
+/// Whether the file's content stands at this path. Then it is on the disk, and needs no other copy.
+bool stands_at(const std::filesystem::path& path, const quarantine::QuarantinedFile& file);
+
+/// The first of these names where it stands; nothing when it is nowhere.
 std::optional<std::filesystem::path> where_it_stands(const quarantine::QuarantinedFile& file);
 
 /// What the file is called in `place`'s folder until it is whole.

@@ -28,12 +28,17 @@ Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppSt
 /// now, it comes back beside that, as "name (restored).ext". After a failure it is in quarantine as before.
 Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault);
 
-/// Deletes a file in quarantine for good. An unknown id is no failure.
+/// Ends a restore that was cut off when the program last died; nothing when none was.
+void go_on_restoring(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault);
+
+/// Deletes a file in quarantine for good; what fails of it is done by the next start. An unknown id is no
+/// failure.
 Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault);
 
-/// Ends what was under way when the program last died: a file half on its way into quarantine stays in its
-/// place, one on its way back comes back. Called before anything else uses the vault; gives the work, which
-/// reaches people's folders and may run beside everything else.
+/// Ends what was under way when the program last died, and touches nothing else: a file half on its way into
+/// quarantine stays in its place, one on its way back comes back, one being deleted is deleted. Called before
+/// anything else uses the vault; gives the work, which reaches people's folders and may run beside everything
+/// else.
 Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
                                        std::shared_ptr<quarantine::QuarantineVault> vault);
 

@@ -1,7 +1,7 @@
+#include <algorithm>
 #include <mutex>
 
 #include "base/logging.h"
-#include "base/text.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/vault_failure.h"
@@ -23,18 +23,22 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
   TRY(or_tell(kWriting, files::remove(beside)));  // of an attempt that a crash ended
   const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
   std::string sha256 = TRY(vault.open_item(id, target));
-  if (file.mode) TRY(or_tell(kWriting, files::set_mode(target, *file.mode)));
-  if (file.modified) TRY(or_tell(kWriting, files::set_modified(target, *file.modified)));
+  // Some disks refuse these, and the content matters more.
+  if (file.mode) files::set_mode(target, *file.mode).ignore();
+  if (file.modified) files::set_modified(target, *file.modified).ignore();
   TRY(or_tell(kWriting, files::flush(target)));
   return sha256;
 }
 
-/// The exclusion that makes scans and monitors leave the file alone; nothing when its content is trusted
-/// already.
+/// The exclusion that makes scans and monitors leave the file alone. Each file has its own, also beside
+/// others of the same content; nothing when it has one since a restore that was cut off.
 Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, const std::string& sha256,
                                            db::Database& store) {
-  if (store.is_trusted(sha256)) return std::optional<db::Exclusion>();
-  return std::optional(TRY(store.add_exclusion("file", text::valid_utf8(place.native()), sha256)));
+  const auto is_its_own = [&](const db::Exclusion& known) {
+    return known.path == place && known.sha256 == sha256;
+  };
+  if (std::ranges::any_of(TRY(store.list_exclusions()), is_its_own)) return std::optional<db::Exclusion>();
+  return std::optional(TRY(store.add_exclusion("file", place.native(), sha256)));
 }
 
 /// Everybody knows of the restored file before it appears.
@@ -75,10 +79,7 @@ Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
   return place;
 }
 
-}  // namespace
-
-Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
-  const std::lock_guard one_at_a_time(one_decision);
+Result<> restore(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   if (!vault.has_file(id)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
@@ -96,9 +97,40 @@ Result<> restore_item(std::string_view id, db::Database& store, quarantine::Quar
   return {};
 }
 
+/// For content that stands in its place already: the program died right after it got there.
+Result<> finish_restoring(std::string_view id, const std::filesystem::path& place, const std::string& sha256,
+                          db::Database& store, quarantine::QuarantineVault& vault) {
+  TRY(trust(place, sha256, store));
+  TRY(store.mark_threat_restored(id));
+  files::remove(unfinished_name(place, id)).ignore();
+  files::flush_folder(place.parent_path()).ignore();
+  vault.finish_restore(id, place);
+  return {};
+}
+
+}  // namespace
+
+Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  return restore(id, store, vault);
+}
+
+void go_on_restoring(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  if (!vault.has_file(id)) return;
+  const auto file = vault.describe(id);
+  const auto place = file.ok() ? where_it_stands(*file) : std::nullopt;
+  const Result<> restored =
+      place ? finish_restoring(id, *place, *file->sha256, store, vault) : restore(id, store, vault);
+  if (!restored.ok()) logging::error("Could not go on restoring a file: {}", restored.error().display());
+}
+
 Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
-  if (vault.has_file(id)) TRY(vault.delete_file(id));
+  if (vault.has_file(id)) {
+    TRY(store.begin_quarantine_deletion(id));
+    TRY(vault.delete_file(id));
+  }
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);
   else logging::warn("Quarantine item not found: {}", id);
   return {};

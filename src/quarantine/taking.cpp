@@ -1,5 +1,6 @@
+#include <mutex>
+
 #include "base/logging.h"
-#include "base/text.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
 #include "quarantine/quarantine.h"
@@ -7,6 +8,10 @@
 namespace quarantine {
 
 namespace {
+
+/// One file at a time, from the first look at it to the last note. Whoever finds its place empty knows then
+/// whether another finder took it.
+std::mutex one_taking;
 
 /// Also refuses a file that only its folders' links lead to.
 Result<> refuse_system_file(const std::filesystem::path& file) {
@@ -27,27 +32,34 @@ Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
 }
 
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
-/// never miss one that has left it. `undo` is what the store does when the file could not be moved.
+/// never miss one that has left it. `undo` is what the store does when the file could not be moved. Once it
+/// was, it is in quarantine, whatever the store can still note; the next start does the rest.
 Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source,
                                    db::Database& store, quarantine::QuarantineVault& vault,
                                    Result<> (db::Database::*undo)(std::string_view id)) {
+  const std::lock_guard one_at_a_time(one_taking);
   const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
   TRY(refuse_system_file(found.file));
   const types::ThreatInfo& threat = found.threat;
-  const db::QuarantineItem item{.id = threat.id,
-                                .file_name = text::valid_utf8(found.file.filename().native()),
-                                .original_path = threat.path,
-                                .threat_name = threat.name,
-                                .severity = threat.severity,
-                                .quarantined_at = times::rfc3339(times::now()),
-                                .size = facts.size};
+  db::QuarantineItem item{.id = threat.id,
+                          .file_name = found.file.filename(),
+                          .original_path = threat.path,
+                          .threat_name = threat.name,
+                          .severity = threat.severity,
+                          .quarantined_at = times::rfc3339(times::now()),
+                          .size = facts.size};
   TRY(store.insert_quarantine_item(item));
   Result<> moved = store.insert_threat(threat, std::string(source), "quarantined");
   if (moved.ok()) {
     const auto taken = vault.quarantine_verified(found.file, threat.id, found.sha256);
     if (!taken.ok()) moved = taken.error();
   }
-  if (moved.ok()) return item;
+  if (moved.ok()) {
+    item.quarantined_at = times::rfc3339(times::now());
+    const Result<> noted = store.finish_quarantine(item.id, item.quarantined_at);
+    if (!noted.ok()) logging::warn("{} is in quarantine: {}", item.original_path, noted.error().display());
+    return item;
+  }
   if (const Result<> undone = (store.*undo)(threat.id); !undone.ok()) {
     logging::error("The quarantine lists a file that is still in its place: {}", undone.error().display());
   }
@@ -57,7 +69,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
 /// Whether somebody who found the same file at the same time was faster.
 bool is_taken_already(const types::Detection& found, db::Database& store) {
   return !files::facts(found.file, files::Links::Refuse).ok() &&
-         store.holds_from(found.threat.path).value_or(false);
+         store.took_from(found.threat.path, found.threat.detected_at).value_or(false);
 }
 
 }  // namespace

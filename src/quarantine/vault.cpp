@@ -24,12 +24,13 @@ AppError has_changed() {
 }
 
 VaultMeta meta_of(const std::filesystem::path& path, const files::Facts& facts, const cipher::Nonce& nonce,
-                  const std::string& sealed_sha256) {
+                  const vault_content::Digests& digests) {
   VaultMeta meta{.original_path = text::valid_utf8(path.string()),
                  .original_size = facts.size,
-                 .encrypted_hash = sealed_sha256,
+                 .encrypted_hash = digests.sealed,
                  .original_mode = facts.mode,
-                 .original_modified = times::rfc3339(facts.modified)};
+                 .original_modified = times::rfc3339(facts.modified),
+                 .original_sha256 = digests.plain};
   for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
   if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
   return meta;
@@ -42,7 +43,7 @@ Result<> seal(const OpenFile& source, const files::Facts& facts, const std::file
   const OpenFile content = TRY(item.begin());
   const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
   if (sha256 && digests.plain != *sha256) return has_changed();
-  return item.finish(content, meta_of(path, facts, nonce, digests.sealed));
+  return item.finish(content, meta_of(path, facts, nonce, digests));
 }
 
 /// Removes the file only if it is still the one that was read, as it was then.
@@ -83,7 +84,6 @@ Result<uint64_t> QuarantineVault::take_in(const std::filesystem::path& path, std
   constexpr std::string_view kReading = "Failed to read file for quarantine";
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const std::lock_guard changing(changing_);
-  remove_unfinished_items(folder_);
   if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
 
   const OpenFile source = TRY(or_tell(kReading, files::open_regular(path, files::Links::Refuse)));
@@ -109,7 +109,10 @@ bool QuarantineVault::has_file(std::string_view id) const {
 
 Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
   const VaultMeta meta = TRY(TRY(VaultItem::of(folder_, id)).meta());
-  QuarantinedFile file{.path = meta.original_path, .size = meta.original_size, .mode = meta.original_mode};
+  QuarantinedFile file{.path = meta.original_path,
+                       .size = meta.original_size,
+                       .mode = meta.original_mode,
+                       .sha256 = meta.original_sha256};
   if (meta.original_path_bytes)
     file.path = base64::decode(*meta.original_path_bytes).value_or(meta.original_path);
   if (meta.original_modified) file.modified = times::parse_rfc3339(*meta.original_modified);

@@ -22,6 +22,8 @@ struct QuarantinedFile {
   /// Items of other editions may lack these.
   std::optional<uint32_t> mode;
   std::optional<times::Time> modified;
+  /// Of the content.
+  std::optional<std::string> sha256;
 };
 
 /// Keeps quarantined files encrypted, each under the id that its caller gives it. At every moment a file is
@@ -35,7 +37,7 @@ class QuarantineVault {
   /// Touches no file.
   explicit QuarantineVault(const std::filesystem::path& data_folder);
 
-  /// Removes what a crash left unfinished. Taking in the next file does so too.
+  /// Removes what a crash left unfinished. Looks through the whole vault, so only each start does it.
   void tidy();
 
   /// Moves a regular file into the vault and gives its size; a symbolic link is refused. After a failure the

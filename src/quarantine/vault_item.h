@@ -24,6 +24,7 @@ struct VaultMeta {
   std::optional<uint32_t> original_mode;
   /// RFC 3339.
   std::optional<std::string> original_modified;
+  std::optional<std::string> original_sha256;
 
   static constexpr auto fields = record::fields(
       record::field("original_path", &VaultMeta::original_path),
@@ -31,7 +32,8 @@ struct VaultMeta {
       record::field("encrypted_hash", &VaultMeta::encrypted_hash),
       record::left_out("original_path_bytes", &VaultMeta::original_path_bytes),
       record::left_out("original_mode", &VaultMeta::original_mode),
-      record::left_out("original_modified", &VaultMeta::original_modified));
+      record::left_out("original_modified", &VaultMeta::original_modified),
+      record::left_out("original_sha256", &VaultMeta::original_sha256));
 };
 
 /// The files of one quarantined item. The sealed content gets its name last and loses it first: while it has

@@ -1,6 +1,5 @@
 #include "scans/commands.h"
 
-#include "base/text.h"
 #include "db/database.h"
 #include "protection_service/link.h"
 #include "scans/scans.h"
@@ -22,7 +21,7 @@ Result<std::string> start_scan(shell::App& app, ServiceLink& link, const std::st
 
 Result<std::string> custom_scan_root(const std::filesystem::path& chosen) {
   if (!chosen.is_absolute()) return error::scan("That location is not a folder on this PC.");
-  std::string root = text::valid_utf8(chosen.native());
+  std::string root = chosen.native();
   std::error_code unreadable;
   if (std::filesystem::is_directory(root, unreadable)) return root;
   return error::scan(root + " is not a folder that can be scanned.");

@@ -28,6 +28,8 @@ struct Question {
   std::string message;
   std::string confirm;
   std::string refuse;
+  /// "dark" or "light", as the pages are; anything else leaves it to the system.
+  std::string theme = {};
 };
 
 struct MenuItem {

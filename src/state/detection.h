@@ -11,7 +11,7 @@ namespace types {
 struct Detection {
   types::ThreatInfo threat;
   std::string sha256;
-  /// `threat.path` is its text, which may stand for another file where a path is not valid text.
+  /// The same path as `threat.path`.
   std::filesystem::path file;
 };
 

@@ -91,6 +91,7 @@ constexpr std::array<std::pair<Verdict, std::string_view>, 3> names(Verdict) {
 struct ThreatInfo {
   std::string id;
   std::string name;
+  /// Byte for byte, also when that is no valid text.
   std::string path;
   std::string severity;
   std::string threat_type;

@@ -1,6 +1,7 @@
 #include "file_steps.h"
 
 #include <atomic>
+#include <cerrno>
 #include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -13,6 +14,7 @@ namespace {
 
 std::atomic<int> steps_left = -1;  // negative: nobody counts
 std::function<void()> at_the_step;
+std::atomic<bool> refuses_modes = false;
 
 bool is_the_step() { return steps_left >= 0 && steps_left-- == 0; }
 
@@ -41,6 +43,11 @@ int link(const char* from, const char* to) noexcept {
   return change_files(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
 }
 int unlink(const char* path) noexcept { return change_files(SYS_unlinkat, AT_FDCWD, path, 0); }
+int fchmod(int file, mode_t mode) noexcept {
+  if (!refuses_modes) return static_cast<int>(::syscall(SYS_fchmod, file, mode));
+  errno = EPERM;
+  return -1;
+}
 int mkdir(const char* path, mode_t mode) noexcept { return change_files(SYS_mkdirat, AT_FDCWD, path, mode); }
 
 }  // extern "C"
@@ -51,6 +58,8 @@ void interrupt(int step, std::function<void()> action) {
   at_the_step = std::move(action);
   steps_left = step;
 }
+
+void refuse_modes(bool refuse) { refuses_modes = refuse; }
 
 bool killed_at(int step, const std::function<void()>& work) {
   const pid_t child = ::fork();

@@ -9,6 +9,9 @@ namespace file_steps {
 /// Does `action` once, right before the step of this number; a write is half done by then.
 void interrupt(int step, std::function<void()> action);
 
+/// Whether every disk refuses permission bits, as USB sticks do.
+void refuse_modes(bool refuse);
+
 /// Runs `work` in a child process that dies at this step as by `kill -9`. True when it did, false when the
 /// work ended before; a child that ends in any other way fails the test.
 bool killed_at(int step, const std::function<void()>& work);

@@ -127,6 +127,31 @@ TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
 
+TEST_F(Quarantine, AReportFromMeanwhileDoesNotHideWhereTheFileIs) {
+  const types::ThreatInfo taken = find("a", "bad").threat, reported = find("a", "bad").threat;
+  store_->insert_quarantine_item({.id = taken.id, .original_path = taken.path}).value();
+  store_->insert_threat(taken, "scan:quick", "quarantined").value();
+  store_->insert_threat(reported, "realtime", "reported").value();
+  store_->finish_quarantine(taken.id, times::rfc3339(times::now())).value();
+  EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
+}
+
+TEST_F(Quarantine, AFileThatIsRenamedMeanwhileWasNotTaken) {
+  ASSERT_TRUE(quarantine::quarantine_threat(find("a.com", "older"), "realtime", *store_, vault_));
+  bool was_renamed = true;
+  for (int step = 0; was_renamed; ++step) {
+    const types::Detection found = find("a.com", "bad");
+    was_renamed = false;
+    file_steps::interrupt(step, [&] {
+      was_renamed = true;
+      if (fs::exists(found.file)) fs::rename(found.file, people_ / "other name");
+    });
+    const bool is_taken = quarantine::quarantine_threat(found, "realtime", *store_, vault_);
+    EXPECT_EQ(is_taken, vault_.has_file(found.threat.id)) << step;
+  }
+  file_steps::interrupt(-1, {});
+}
+
 TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   const types::Detection found = find("a.txt", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
@@ -136,6 +161,27 @@ TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   EXPECT_EQ(read(found.file), "newer");
   EXPECT_EQ(read(people_ / "a (restored).txt"), "older");
   EXPECT_EQ(read(people_ / "a (restored 2).txt"), "bad");
+}
+
+TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {
+  const types::Detection files[] = {find("one", "bad"), find("other", "bad")};
+  for (const auto& found : files)
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  for (const auto& found : files) quarantine::restore_item(found.threat.id, *store_, vault_).value();
+  const auto exclusions = store_->list_exclusions().value();
+  ASSERT_THAT(exclusions, SizeIs(2));
+  store_->remove_exclusion(exclusions[0].id).value();
+  EXPECT_TRUE(store_->is_trusted(files[0].sha256));
+}
+
+TEST_F(Quarantine, AFileComesBackToADiskThatRefusesItsMode) {
+  const types::Detection found = find("a", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  file_steps::refuse_modes(true);
+  const Result<> restored = quarantine::restore_item(found.threat.id, *store_, vault_);
+  file_steps::refuse_modes(false);
+  EXPECT_TRUE(restored.ok()) << restored.error().message;
+  EXPECT_EQ(read(found.file), "bad");
 }
 
 TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {

@@ -185,6 +185,7 @@ class Scheduler : public Schedule {
                                .state = state_,
                                .link = link,
                                .start_scan = [&](const std::string& type) -> Result<> {
+                                 EXPECT_FALSE(state_.gaming_mode);
                                  started.push_back(type);
                                  set_scan(ScanStatus::Scanning);
                                  return {};

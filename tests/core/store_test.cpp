@@ -188,6 +188,8 @@ TEST_F(Store, QuarantinedFilesAreListedUntilTheyLeave) {
   item.file_name = "b";
   store->insert_quarantine_item(item).value();
   EXPECT_THAT(store->get_quarantine_items().value(), ElementsAre(Field(&db::QuarantineItem::file_name, "b")));
+  EXPECT_FALSE(store->delete_quarantine_item("1").value()) << "it is being taken in";
+  store->finish_quarantine("1", item.quarantined_at).value();
   EXPECT_TRUE(store->delete_quarantine_item("1").value());
   EXPECT_FALSE(store->delete_quarantine_item("1").value());
 }

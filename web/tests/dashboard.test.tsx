@@ -2,6 +2,7 @@ import { act, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import Dashboard from "../src/pages/dashboard/Dashboard";
+import { confirmation } from "../src/stores/confirmation";
 import { foundFiles } from "../src/stores/foundFiles";
 import { protection } from "../src/stores/protection";
 import { scan } from "../src/stores/scan";
@@ -48,7 +49,7 @@ test.each([
   [
     { overall_status: "threats", unresolved_threats: 1, findings: counts({ needs_action: 1 }) },
     "1 file waits for your decision",
-    "Check it again",
+    "Quarantine it",
   ],
   [
     { overall_status: "threats", findings: counts({ alerts_to_review: 2 }) },
@@ -87,8 +88,7 @@ test("a module that cannot be turned on says why in its row", async () => {
 
 test("the worst file stands first, and each stays in its place to say what became of it", async () => {
   const found = (id: string, severity: string, state = "needs_action", action = "reported") => ({
-    ...threat(id.toLowerCase(), { severity }),
-    id: `${id}-${state}`,
+    ...threat(id, { severity }),
     state,
     action,
   });
@@ -101,9 +101,8 @@ test("the worst file stands first, and each stays in its place to say what becam
   const core = await open({
     get_protection_status: waiting,
     get_findings: [found("mild", "medium"), found("bad", "critical"), found("old", "high", "gone")],
-    recheck_findings: 2,
     get_scan_progress: progress({ status: "completed", scan_type: "recheck", threats: [threat("bad")] }),
-    // The check finds out about the other file too.
+    // Meanwhile a scan has found out about the other file.
     quarantine_reported_threat: () => {
       core.answers.get_findings = [
         found("mild", "medium", "cleared", "cleared"),
@@ -125,4 +124,41 @@ test("the worst file stands first, and each stays in its place to say what becam
   core.answers.get_findings = [found("newer", "low")]; // of very many it tells the newest
   await act(() => foundFiles.fetch());
   expect(names()).toEqual(["bad.sh", "mild.sh", "newer.sh"]);
+});
+
+test("of very many files the worst stand first, and one button takes all of them", async () => {
+  const files = Array.from({ length: 300 }, (_, at) => ({
+    ...threat(`file-${at}`, { severity: at === 299 ? "critical" : "medium" }),
+    state: "needs_action",
+  }));
+  const core = await open({
+    get_protection_status: { ...PROTECTED, overall_status: "threats", unresolved_threats: 300 },
+    get_findings: files,
+    recheck_findings: 0,
+  });
+  const records = () => [...document.querySelectorAll(".record .name")].map((name) => name.textContent);
+  expect([records().length, records()[0]]).toEqual([8, "file-299.sh"]);
+  await userEvent.click(screen.getByText("Show 292 more"));
+  expect(records().length).toBeGreaterThan(8);
+
+  await userEvent.click(screen.getByText("Quarantine 300 files"));
+  expect(core.callsOf("recheck_findings")).toHaveLength(0);
+  await act(async () => confirmation.answer(true));
+  expect(core.callsOf("recheck_findings")).toHaveLength(1);
+});
+
+test("files whose names are shown alike are two, and a decision reaches the right one", async () => {
+  const found = (id: string) => ({ ...threat(id, { path: "/tmp/M\uFFFDller.bat" }), state: "needs_action", action: "reported" });
+  const threats = [found("a"), found("b")];
+  const core = await open({
+    get_protection_status: { ...PROTECTED, overall_status: "threats", unresolved_threats: 2 },
+    get_findings: threats,
+    get_scan_progress: progress({ status: "completed", threats }),
+    quarantine_reported_threat: null,
+  });
+  const records = [...document.querySelectorAll<HTMLElement>(".record")];
+  expect(records).toHaveLength(2);
+  await userEvent.click(within(records[1]!).getByText("Quarantine"));
+  await screen.findByText("Quarantined. It can be restored from Quarantine.");
+  expect(core.callsOf("quarantine_reported_threat")).toMatchObject([{ args: { threatId: "b" } }]);
 });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { decideAgain } from "../src/stores/decideAgain";
+import { decideAgain, quarantineAll } from "../src/stores/decideAgain";
 import { scan } from "../src/stores/scan";
 import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
 import { progress, threat } from "./scans";
@@ -192,62 +192,113 @@ test("a decision stands against an answer from before it, and clears what it cov
   expect(scan.get().threatErrors).toEqual({ a: undefined, c: "quarantine_reported_threat is not there" });
 });
 
-const path = threat("a").path;
-const done = progress({ status: "completed", threats: [threat("a")] });
+const done = progress({ status: "completed", scan_type: "recheck", threats: [threat("a")] });
+const still = { get_findings: [{ ...threat("a"), state: "needs_action" }] };
+
+/** A core whose latest scan knows nothing of the file; the check of `files` files comes to `end`. */
+function coreWithCheck(files: number | undefined, end: object, answers: object = {}) {
+  const made = core({ get_findings: [], ...answers, get_scan_progress: progress({ status: "idle" }) });
+  if (files !== undefined)
+    made.answers.recheck_findings = () => {
+      made.answers.get_scan_progress = end;
+      return files;
+    };
+  return made;
+}
 
 test.each([
-  ["nothing waits", { recheck_findings: 0 }, true, "Nothing to decide: it is no longer waiting."],
-  [
-    "the check fails",
-    { get_scan_progress: progress({ status: "idle" }) },
-    false,
-    "recheck_findings is not there",
-  ],
+  ["nothing waits", 0, done, {}, true, "Nothing to decide: it is no longer waiting."],
+  ["the check fails", undefined, done, {}, false, "recheck_findings is not there"],
   [
     "it is stopped",
-    { recheck_findings: 1, get_scan_progress: progress({ status: "cancelled" }) },
+    1,
+    progress({ status: "cancelled" }),
+    {},
     false,
     "The check was stopped before it finished.",
   ],
   [
     "the file is clean now",
-    { recheck_findings: 1, get_scan_progress: progress({ status: "completed" }) },
+    1,
+    { ...done, threats: [] },
+    {},
     true,
     "Checked again: not flagged any more. It is clean now, or it has gone.",
   ],
   [
+    "the file cannot be read now",
+    1,
+    { ...done, threats: [] },
+    still,
+    false,
+    "It could not be checked again, so it still waits.",
+  ],
+  [
     "it is known by now",
-    { recheck_findings: 1, get_scan_progress: { ...done, quarantined_ids: ["a"] } },
+    1,
+    { ...done, quarantined_ids: ["a"], reviewable_ids: [] },
+    {},
     true,
     "Quarantined: it is now known to be harmful.",
   ],
   [
     "no decision is possible",
-    { recheck_findings: 1, get_scan_progress: { ...done, reviewable_ids: [] } },
+    1,
+    { ...done, reviewable_ids: [] },
+    {},
     false,
-    "It is still flagged. Decide on the Scan page.",
+    "It is still flagged. What belongs to the system stays in its place.",
   ],
   [
     "the decision is carried out",
-    { recheck_findings: 1, get_scan_progress: done, trust_reported_threat: {} },
+    1,
+    done,
+    { trust_reported_threat: {} },
     true,
     "Marked safe. It will not be flagged again unless it changes.",
   ],
-  [
-    "the decision is refused",
-    { recheck_findings: 1, get_scan_progress: done },
-    false,
-    "trust_reported_threat is not there",
-  ],
+  ["the decision is refused", 1, done, {}, false, "trust_reported_threat is not there"],
   [
     "the check takes too long",
-    { recheck_findings: 1 },
+    1,
+    progress(),
+    {},
     false,
     "Still checking. The result will be on the Scan page.",
   ],
-])("deciding again when %s", async (_name, answers, succeeded, text) => {
-  core(answers);
-  const outcome = decideAgain(path, "trust");
+])("deciding again when %s", async (_name, files, end, answers, succeeded, text) => {
+  coreWithCheck(files, end, answers);
+  const outcome = decideAgain(threat("a"), "trust");
   await ticks(481);
-  expect(await outcome).toMatchObject({ done: succeeded, text });
+  expect(await outcome).toEqual({ done: succeeded, text });
+  expect(scan.get().starting).toBe(false);
+});
+
+test("decisions share one check, which nobody hears of, and later ones need none", async () => {
+  const threats = [threat("a"), threat("b"), threat("c")];
+  const { callsOf } = coreWithCheck(3, { ...done, threats, reviewable_ids: ["a", "b", "c"] }, {
+    quarantine_reported_threat: {},
+  });
+  const { lastScanResult, status } = scan.get();
+  const outcomes = [decideAgain(threats[0]!, "quarantine"), decideAgain(threats[1]!, "quarantine")];
+  await settle();
+  await scan.join();
+  await ticks(4);
+  outcomes.push(decideAgain(threats[2]!, "quarantine"));
+  expect((await Promise.all(outcomes)).map(({ done }) => done)).toEqual([true, true, true]);
+  expect(callsOf("recheck_findings")).toHaveLength(1);
+  expect(callsOf("show_notification")).toEqual([]);
+  expect(scan.get()).toMatchObject({ lastScanResult, status });
+});
+
+test("all files are quarantined at once, and one that stays says why", async () => {
+  const { callsOf } = coreWithCheck(2, { ...done, threats: [threat("a"), threat("b")], reviewable_ids: ["a", "b"] }, {
+    quarantine_reported_threat: ({ threatId }: { threatId: string }) => {
+      if (threatId === "a") throw "The file is no longer there.";
+    },
+  });
+  const outcome = quarantineAll();
+  await ticks(4);
+  expect(await outcome).toBe("1 file is still in place: The file is no longer there.");
+  expect(callsOf("quarantine_reported_threat")).toHaveLength(2);
 });

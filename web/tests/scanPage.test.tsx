@@ -2,6 +2,7 @@ import { act, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ScanPage from "../src/pages/scan/ScanPage";
+import { foundFiles } from "../src/stores/foundFiles";
 import { protection } from "../src/stores/protection";
 import { scan } from "../src/stores/scan";
 import { scanHistory } from "../src/stores/scanHistory";
@@ -9,7 +10,7 @@ import { scanSchedule } from "../src/stores/scanSchedule";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
 import { progress, threat } from "./scans";
 
-const stores = [scan, scanHistory, scanSchedule, protection] as const;
+const stores = [scan, scanHistory, scanSchedule, protection, foundFiles] as const;
 const fresh = stores.map((store) => store.get());
 beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
@@ -68,6 +69,7 @@ test("each finding has the decisions that are possible, and says why one failed"
   const findings = { threats, quarantined_ids: ["held"], reviewable_ids: ["note", "known"] };
   const { answers } = await open({ get_scan_progress: progress(findings) });
   answers.get_scan_progress = progress({ ...findings, status: "completed" });
+  answers.get_protection_status = { ...PROTECTED, unresolved_threats: 2 };
   await tick();
 
   const record = (name: string) => screen.getByText(`${name}.sh`).closest<HTMLElement>("[role=listitem]")!;
@@ -86,6 +88,7 @@ test("each finding has the decisions that are possible, and says why one failed"
     "quarantine_reported_threat is not there",
   );
   answers.quarantine_reported_threat = {};
+  answers.get_protection_status = { ...PROTECTED, unresolved_threats: 1 };
   const order = () => screen.getAllByRole("listitem").map((item) => item.querySelector(".name")!.textContent);
   const before = order();
   await userEvent.click(within(record("note")).getByText("Quarantine"));
@@ -135,11 +138,29 @@ test("the page tells the last scan of each kind, and when a full scan is due", a
   expect(screen.getByText("Never run")).toBeTruthy();
 });
 
-test("files that an earlier scan left are checked again", async () => {
-  const { callsOf } = await open({ recheck_findings: 2 });
-  await act(async () => protection.set({ unresolvedThreats: 2 }));
-  expect(heading()).toBe("2 files wait for your decision");
-  await click("Check them again");
-  expect(callsOf("recheck_findings")).toHaveLength(1);
-  expect(heading()).toBe("Second check");
+test("what waits is told as everywhere in the window, whatever the last scan had found", async () => {
+  const waiting = (unresolved_threats: number) => ({ ...PROTECTED, unresolved_threats });
+  const { answers } = await open({ get_scan_progress: progress(), get_findings: [] });
+  answers.get_scan_progress = progress({ status: "completed", threats: [threat("a"), threat("b")] });
+  answers.get_protection_status = waiting(3);
+  await tick();
+  expect(heading()).toBe("3 files wait for your decision");
+  expect(document.querySelector(".primary")!.textContent).toBe("Show them");
+
+  answers.get_protection_status = waiting(2);
+  await act(() => protection.fetch());
+  expect(document.querySelector(".primary")!.textContent).toBe("Quarantine 2 files");
+
+  // Somebody deleted them.
+  answers.get_protection_status = waiting(0);
+  answers.get_findings = ["a", "b"].map((id) => ({ ...threat(id), state: "gone", action: "reported" }));
+  await act(() => Promise.all([protection.fetch(), foundFiles.fetch()]));
+  expect(heading()).toBe("Nothing waits for your decision");
+  expect(screen.queryByText("Quarantine")).toBe(null);
+
+  answers.get_protection_status = waiting(1);
+  await act(() => protection.fetch());
+  await click("New scan");
+  expect(heading()).toBe("1 file waits for your decision");
+  expect(document.querySelector(".primary")!.textContent).toBe("Show it");
 });

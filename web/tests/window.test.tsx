@@ -66,6 +66,15 @@ test("nothing is claimed that the core has not said", async () => {
   expect(screen.queryByText("AI Active")).toBeNull();
 });
 
+test("the keyboard begins with the page that opens, and the menu stays where it is", async () => {
+  await open();
+  const above = () => document.querySelector(".nav")!.previousElementSibling!.textContent;
+  const before = above();
+  await act(async () => goTo("/settings"));
+  expect(document.activeElement).toBe(document.querySelector("main"));
+  expect(above()).toBe(before);
+});
+
 test("Ctrl with a number opens a page, unless somebody writes or a question is open", async () => {
   await open();
   const press = (key: string, more = {}, target: Element = document.body) =>

@@ -1,5 +1,6 @@
 #include "shell/gtk/bridge.h"
 
+#include "base/text.h"
 #include "shell/gtk/page_server.h"
 
 namespace shell {
@@ -98,7 +99,9 @@ void Bridge::answer(uint64_t id, const Result<std::string>& answer) {
     const Owned<JSCValue> value(jsc_value_new_string(context.get(), answer->c_str()));
     webkit_script_message_reply_return_value(reply, value.get());
   } else {
-    webkit_script_message_reply_return_error_message(reply, answer.error().for_person().c_str());
+    // It may name a file, and WebKit takes nothing but valid text.
+    const std::string message = text::valid_utf8(answer.error().for_person());
+    webkit_script_message_reply_return_error_message(reply, message.c_str());
   }
   webkit_script_message_reply_unref(reply);
   calls_.erase(call);

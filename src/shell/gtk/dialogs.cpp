@@ -1,5 +1,6 @@
 #include "shell/gtk/dialogs.h"
 
+#include "shell/gtk/bring_to_front.h"
 #include "shell/gtk/gobject.h"
 
 namespace shell::dialogs {
@@ -19,7 +20,7 @@ void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
   g_signal_connect_data(
       dialog, "response", G_CALLBACK(+answered), new Respond(std::move(respond)),
       [](gpointer respond, GClosure*) { delete static_cast<Respond*>(respond); }, GConnectFlags{});
-  gtk_window_present(GTK_WINDOW(dialog));
+  bring_to_front(GTK_WINDOW(dialog));
 }
 
 GtkWidget* make_text(const std::string& text, const char* name) {
@@ -37,6 +38,7 @@ GtkWidget* make_text(const std::string& text, const char* name) {
 void ask(GtkWindow* parent, const Question& question, std::function<void(bool)> answer) {
   GtkWidget* dialog = gtk_dialog_new();
   gtk_widget_set_name(dialog, "question");
+  gtk_style_context_add_class(gtk_widget_get_style_context(dialog), question.theme.c_str());
   gtk_window_set_title(GTK_WINDOW(dialog), gtk_window_get_title(parent));
   gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
   gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);

@@ -1,5 +1,6 @@
 #include "shell/gtk/main_window.h"
 
+#include "shell/gtk/bring_to_front.h"
 #include "shell/gtk/window_buttons.h"
 #include "shell/tray_pictures.h"
 
@@ -54,7 +55,7 @@ void MainWindow::carry_out(WindowRequest request) {
   switch (request) {
     case WindowRequest::Show: return show();
     case WindowRequest::Unminimize: return gtk_window_deiconify(window_);
-    case WindowRequest::Focus: return gtk_window_present(window_);
+    case WindowRequest::Focus: return bring_to_front(window_);
     case WindowRequest::Hide: return hide();
     case WindowRequest::Minimize: return gtk_window_iconify(window_);
     case WindowRequest::ToggleMaximize: return toggle_maximized(window_);

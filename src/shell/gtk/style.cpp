@@ -55,8 +55,17 @@ constexpr const char* kStyle = R"css(
   color: #0a0e1a;
 }
 
-/* A question is laid out as in the pages, in the colours of the system. The two of its own
-   show on light and on dark ground. */
+/* A question looks as in the pages; where those follow the system, its ground and text are the system's. */
+#question.dark {
+  background: #141a29;
+  color: #eef1f8;
+}
+
+#question.light {
+  background: #ffffff;
+  color: #0e1424;
+}
+
 #question .dialog-vbox {
   padding: 20px 22px 18px;
 }
@@ -78,6 +87,25 @@ constexpr const char* kStyle = R"css(
   min-height: 20px;
   margin-left: 4px;
   padding: 4px 14px;
+  border: 1px solid alpha(currentColor, 0.2);
+  background: none;
+  box-shadow: none;
+  color: inherit;
+  text-shadow: none;
+}
+
+#question button:hover {
+  background: alpha(currentColor, 0.08);
+}
+
+#question button.destructive-action {
+  border-color: transparent;
+  background: #cf3a33;
+  color: #ffffff;
+}
+
+#question button.destructive-action:hover {
+  background: #b72f29;
 }
 
 #question button:focus {

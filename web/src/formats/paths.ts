@@ -15,6 +15,11 @@ export function folderOf(path: string): string {
   return path.slice(0, nameAt <= 1 ? nameAt : nameAt - 1);
 }
 
+/** Whether several files may be shown by this path: the core writes "�" for whatever in a name is no text. */
+export function isAmbiguous(path: string): boolean {
+  return path.includes("\uFFFD");
+}
+
 /** A path's folders and its name as they are shown. Each must be isolated from the others: Arabic and Hebrew ones
  * would change places. */
 export function partsOf(path: string): string[] {

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { invoke, listen } from "../core/call";
 import { goTo, usePath } from "../core/router";
 import { whileVisible } from "../core/whileVisible";
@@ -18,6 +18,7 @@ const ASK_FLEET_EVERY_MS = 600_000;
 /** The window: what every page has around it. */
 export function Layout() {
   const path = usePath();
+  const main = useFocusOn(path);
   useShortcuts();
   useEffect(openAskedPages, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
@@ -35,7 +36,7 @@ export function Layout() {
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
       <div className="body">
         <Sidebar />
-        <main className="main" key={path}>
+        <main className="main" key={path} ref={main} tabIndex={-1}>
           <ErrorScreen>
             <CurrentPage path={path} />
           </ErrorScreen>
@@ -44,6 +45,17 @@ export function Layout() {
       <ConfirmationDialog />
     </div>
   );
+}
+
+/** Has the keyboard begin with a page that opens, not with the menu that led there. */
+function useFocusOn(path: string) {
+  const main = useRef<HTMLElement>(null);
+  const shown = useRef(path);
+  useLayoutEffect(() => {
+    if (shown.current !== path) main.current!.focus();
+    shown.current = path;
+  }, [path]);
+  return main;
 }
 
 /** Opens the pages that launch arguments and later launches ask for. */

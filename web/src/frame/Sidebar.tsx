@@ -25,7 +25,7 @@ export function Sidebar() {
 
   return (
     <aside className={collapsed ? "sidebar collapsed" : "sidebar"}>
-      {path !== "/" && <Score />}
+      <Score />
       <nav className="nav">
         {destinations(os).map(({ label, path: to, icon }) => {
           const number = NUMBERED_PAGES.indexOf(to) + 1;
@@ -66,8 +66,10 @@ const OPENS = {
   "/protection": "Open Protection",
 };
 
-/** The security score and what to do about it. */
+/** The security score and what to do about it. The Dashboard tells both itself; there only the room stays, so that the
+ * menu never moves. */
 function Score() {
+  const onDashboard = usePath() === "/";
   const state = useStore(protection, (all) => all);
   const { label, tone } = STATUS[state.overallStatus];
   const score = state.overallStatus === "unknown" ? null : state.securityScore;
@@ -75,7 +77,7 @@ function Score() {
   const page = step?.page ?? "/";
   const told = `Security score ${score ?? "—"} of 100, ${label}${step ? `: ${step.text}` : ""}. ${OPENS[page]}`;
   return (
-    <Link className="score" to={page} aria-label={told} title={told}>
+    <Link className={onDashboard ? "score away" : "score"} to={page} aria-label={told} title={told}>
       <div className={`dial small ${tone}`}>
         <Dial score={score} small />
       </div>

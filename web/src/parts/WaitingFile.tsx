@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useLayoutEffect, useRef, useState, type RefObject } from "react";
 import type { Detection } from "../core/features/findings";
 import { nameOf } from "../formats/paths";
 import { decideAgain, type Decision, type Outcome } from "../stores/decideAgain";
@@ -8,39 +8,55 @@ import { useFolder } from "./useFolder";
 
 interface Props {
   detection: Pick<Detection, "id" | "name" | "path" | "severity" | "threat_type">;
-  /** The file no longer waits. */
-  settled(): unknown;
+  /** What became of the file without this record, if it no longer waits. */
+  fate?: string;
+  /** A decision here was carried out. */
+  settled?(): unknown;
 }
 
 /** A file that an earlier scan found and left in place, with the decisions about it. */
-export function WaitingFile({ detection, settled }: Props) {
+export function WaitingFile({ detection, fate, settled }: Props) {
   const { id, name, path, severity, threat_type } = detection;
   const [checking, setChecking] = useState(false);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const folder = useFolder("detection", id);
+  const told = outcome?.done ? outcome.text : checking ? undefined : fate;
+
+  // The pressed button has gone, or was disabled: the keyboard goes on where it was.
+  const place = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (outcome && document.activeElement === document.body) place.current!.focus();
+  }, [outcome]);
 
   const decide = (decision: Decision) => async () => {
     setChecking(true);
-    const result = await decideAgain(path, decision);
+    const result = await decideAgain(detection, decision);
     setOutcome(result);
     setChecking(false);
-    if (result.done) settled();
+    if (result.done) settled?.();
   };
 
   return (
     <FileRecord
       severity={severity}
-      waits={!outcome?.done}
+      waits={told === undefined}
       aside={threat_type}
       path={path}
       threat={name}
       error={outcome?.done === false ? outcome.text : folder.error}
     >
-      {outcome?.done ? (
-        <span role="status">{outcome.text}</span>
+      {told !== undefined ? (
+        <span ref={place} role="status" tabIndex={-1}>
+          {told}
+        </span>
       ) : (
         <>
-          <button className="button small" disabled={checking} onClick={decide("quarantine")}>
+          <button
+            ref={place as RefObject<HTMLButtonElement>}
+            className="button small"
+            disabled={checking}
+            onClick={decide("quarantine")}
+          >
             {checking ? "Checking…" : "Quarantine"}
           </button>
           <button className="button small" disabled={checking} onClick={decide("trust")}>

@@ -1,68 +1,141 @@
-import { isRunning, scan, type ScanState } from "./scan";
+import { errorText, invoke } from "../core/call";
+import type { FoundFile } from "../core/features/findings";
+import type { ScanProgress, ThreatInfo } from "../core/features/scans";
+import { counted } from "../formats/numbers";
+import { isAmbiguous } from "../formats/paths";
+import { foundFiles } from "./foundFiles";
+import { protection } from "./protection";
+import { quarantine } from "./quarantine";
+import { isRunning, scan } from "./scan";
+import { pollScan } from "./scanPolling";
 
 export type Decision = "quarantine" | "trust" | "exclude";
 
 export interface Outcome {
   done: boolean;
   text: string;
-  /** The file is no longer among those that wait for a decision. */
-  settled?: true;
 }
 
 const LONGEST_CHECK_MS = 120_000;
 
 const CARRIED_OUT: Record<Decision, { carryOut(id: string): Promise<void>; text: string }> = {
-  quarantine: { carryOut: scan.quarantine, text: "Quarantined. It can be restored from Quarantine." },
+  quarantine: {
+    carryOut: (id) => scan.quarantine(id),
+    text: "Quarantined. It can be restored from Quarantine.",
+  },
   trust: { carryOut: scan.trust, text: "Marked safe. It will not be flagged again unless it changes." },
   exclude: { carryOut: scan.excludeFolder, text: "Its folder is excluded from scans." },
 };
 
-/** Decides about a file that an earlier scan found. The core knows only the latest scan's findings, so the files that
- * wait are checked once more before. */
-export async function decideAgain(path: string, decision: Decision): Promise<Outcome> {
-  if (isBusy(scan.get())) return failed("A scan is running. Try again when it has finished.");
+type Waiting = Pick<FoundFile, "id" | "path">;
 
-  const before = scan.get().lastScanResult;
-  await scan.start("recheck");
-  const { error } = scan.get();
-  if (error !== null) return failed(error);
-  if (!(await scanEnded())) return failed("Still checking. The result will be on the Scan page.");
+/** Decides about a file that waits. The core takes decisions about what the latest scan found: when that did not see the
+ * file, all that wait are checked once more before. */
+export async function decideAgain(file: Waiting, decision: Decision): Promise<Outcome> {
+  try {
+    const id = open(await invoke("get_scan_progress"), file);
+    if (id !== undefined) return await carryOut(id, decision);
+    const checked = await checkAgain();
+    if (!checked) return done("Nothing to decide: it is no longer waiting.");
+    const again = open(checked, file);
+    return again === undefined ? await tellMissing(checked, file) : await carryOut(again, decision);
+  } catch (error) {
+    return failed(errorText(error));
+  }
+}
 
-  const { lastScanResult: result, status } = scan.get();
-  if (!result || result === before) return settled("Nothing to decide: it is no longer waiting.");
-  if (status === "cancelled") return failed("The check was stopped before it finished.");
-  const finding = result.findings.find((each) => each.path === path);
-  if (!finding) return settled("Checked again: not flagged any more. It is clean now, or it has gone.");
-  if (finding.action === "quarantined") return done("Quarantined: it is now known to be harmful.");
-  if (!finding.reviewable) return failed("It is still flagged. Decide on the Scan page.");
+/** Quarantines every file that waits for a decision. Gives why some are still in their places. */
+export async function quarantineAll(): Promise<string | null> {
+  try {
+    const ids = (await checkAgain())?.reviewable_ids ?? [];
+    await scan.quarantine(...ids);
+    const { threatErrors } = scan.get();
+    const refused = ids.flatMap((id) => threatErrors[id] ?? []);
+    if (refused.length === 0) return null;
+    return `${counted(refused.length, "file is", "files are")} still in place: ${refused[0]}`;
+  } catch (error) {
+    return errorText(error);
+  }
+}
 
+async function carryOut(id: string, decision: Decision): Promise<Outcome> {
   const { carryOut, text } = CARRIED_OUT[decision];
-  await carryOut(finding.id);
-  const refused = scan.get().threatErrors[finding.id];
+  await carryOut(id);
+  const refused = scan.get().threatErrors[id];
   return refused === undefined ? done(text) : failed(refused);
 }
 
-const done = (text: string): Outcome => ({ done: true, text });
-const settled = (text: string): Outcome => ({ done: true, text, settled: true });
-const failed = (text: string): Outcome => ({ done: false, text });
-
-function isBusy(state: ScanState): boolean {
-  return state.starting || isRunning(state);
+/** What became of a file about which the check left nothing to decide. */
+async function tellMissing({ threats, quarantined_ids }: ScanProgress, file: Waiting): Promise<Outcome> {
+  const found = foundOf(file, threats);
+  if (found && quarantined_ids.includes(found.id)) return done("Quarantined: it is now known to be harmful.");
+  if (found) return failed("It is still flagged. What belongs to the system stays in its place.");
+  const waits = foundFiles.get().value?.some((each) => each.id === file.id && each.state === "needs_action");
+  if (waits) return failed("It could not be checked again, so it still waits.");
+  return done("Checked again: not flagged any more. It is clean now, or it has gone.");
 }
 
-/** Waits for the end of the scan. Gives false when that takes too long. */
-function scanEnded(): Promise<boolean> {
-  return new Promise((resolve) => {
-    const end = (ended: boolean) => {
+/** The id by which the core takes a decision about a file, if the scan found it and nobody has decided. */
+function open({ threats, reviewable_ids }: ScanProgress, file: Waiting): string | undefined {
+  const ids = new Set(reviewable_ids);
+  return foundOf(
+    file,
+    threats.filter(({ id }) => ids.has(id)),
+  )?.id;
+}
+
+/** What a scan found at a file. A check keeps the ids of what it finds again; the protection service may give its own. */
+function foundOf({ id, path }: Waiting, threats: ThreatInfo[]): ThreatInfo | undefined {
+  const same = threats.find((threat) => threat.id === id);
+  return same ?? (isAmbiguous(path) ? undefined : threats.find((threat) => threat.path === path));
+}
+
+const done = (text: string): Outcome => ({ done: true, text });
+const failed = (text: string): Outcome => ({ done: false, text });
+
+let checking: Promise<ScanProgress | null> | null = null;
+
+/** Checks the files that wait once more; decisions at the same time share one check. Gives its end, null when no file
+ * waits. Nobody asked for it: it shows no result and notifies nobody. */
+function checkAgain(): Promise<ScanProgress | null> {
+  checking ??= check().finally(() => (checking = null));
+  return checking;
+}
+
+async function check(): Promise<ScanProgress | null> {
+  const { starting, status } = scan.get();
+  if (starting || isRunning({ status })) throw new Error("A scan is running. Try again when it has finished.");
+  // Meanwhile no other scan can start.
+  scan.set({ starting: true });
+  try {
+    const checked = (await invoke("recheck_findings")) === 0 ? null : await checkEnded();
+    if (checked?.status === "cancelled") throw new Error("The check was stopped before it finished.");
+    if (checked && checked.quarantined_ids.length > 0) void quarantine.fetch();
+    void protection.fetch();
+    await foundFiles.fetch();
+    return checked;
+  } finally {
+    scan.set({ starting: false });
+  }
+}
+
+function checkEnded(): Promise<ScanProgress> {
+  return new Promise((resolve, reject) => {
+    const stop = pollScan("recheck", {
+      answered(progress) {
+        if (isRunning(progress)) return;
+        end();
+        resolve(progress);
+      },
+      silent() {},
+    });
+    const timer = setTimeout(() => {
+      end();
+      reject(new Error("Still checking. The result will be on the Scan page."));
+    }, LONGEST_CHECK_MS);
+    const end = () => {
+      stop();
       clearTimeout(timer);
-      leave();
-      resolve(ended);
     };
-    const timer = setTimeout(() => end(false), LONGEST_CHECK_MS);
-    const look = () => {
-      if (!isBusy(scan.get())) end(true);
-    };
-    const leave = scan.subscribe(look);
-    look();
   });
 }

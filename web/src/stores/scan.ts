@@ -1,6 +1,7 @@
 import { errorText, invoke } from "../core/call";
 import type { ScanProgress, ScanStatus, ScanType } from "../core/features/scans";
 import { Changes } from "./changes";
+import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
 import { quarantine } from "./quarantine";
 import { decided, findingsOf, type Decisions, type Finding } from "./scanFindings";
@@ -149,11 +150,14 @@ export const scan = createStore(initial, ({ get, set }) => {
     };
   }
 
-  function take(progress: ScanProgress) {
-    const now = fromAnswer(progress);
-    if (isRunning(progress)) return set(now);
+  async function take(progress: ScanProgress) {
+    if (isRunning(progress)) return set(fromAnswer(progress));
 
     stopWatching();
+    // The page says with the result what waits for a decision.
+    await Promise.all([protection.fetch(), foundFiles.fetch()]);
+    if (!isRunning(get())) return; // people stopped waiting
+    const now = fromAnswer(progress);
     if (progress.status === "idle") set(now);
     else {
       const result = resultOf(progress, now.threatsFound);
@@ -161,7 +165,6 @@ export const scan = createStore(initial, ({ get, set }) => {
       set({ ...now, lastScanResult: result, scanHistory });
       if (progress.status === "completed") void notifyOfScan(result);
     }
-    void protection.fetch();
     if (progress.quarantined_ids.length > 0) void quarantine.fetch();
   }
 
@@ -203,23 +206,35 @@ export const scan = createStore(initial, ({ get, set }) => {
     });
   }
 
-  /** Carries out a decision about a finding; `make` gives the ids of all that it settled. */
-  async function decide(id: string, action: "quarantined" | "ignored", make: () => Promise<string[]>) {
-    if (get().deciding.includes(id)) return;
-    set({ deciding: [...get().deciding, id], threatErrors: { ...get().threatErrors, [id]: undefined } });
-    try {
-      for (const each of await make()) decisions.set(each, action);
-      const { threatsFound, lastScanResult: last } = get();
-      set({
-        threatsFound: decided(threatsFound, decisions),
-        lastScanResult: last && { ...last, findings: decided(last.findings, decisions) },
-      });
-      void protection.fetch();
-      if (action === "quarantined") void quarantine.fetch();
-    } catch (error) {
-      set({ threatErrors: { ...get().threatErrors, [id]: errorText(error) } });
-    }
-    set({ deciding: get().deciding.filter((each) => each !== id) });
+  /** Carries out the same decision about findings, one after the other; `make` gives the ids of all that it settled. */
+  async function decide(
+    findings: string[],
+    action: "quarantined" | "ignored",
+    make: (id: string) => Promise<string[]>,
+  ) {
+    const ids = findings.filter((id) => !get().deciding.includes(id));
+    if (ids.length === 0) return;
+    const errors: ScanState["threatErrors"] = Object.fromEntries(ids.map((id) => [id, undefined]));
+    set({ deciding: [...get().deciding, ...ids], threatErrors: { ...get().threatErrors, ...errors } });
+    // The list of what waits must not come back as it was before.
+    await foundFiles.change(async () => {
+      for (const id of ids) {
+        try {
+          for (const each of await make(id)) decisions.set(each, action);
+        } catch (error) {
+          errors[id] = errorText(error);
+        }
+      }
+    });
+    const { threatsFound, lastScanResult: last } = get();
+    set({
+      threatsFound: decided(threatsFound, decisions),
+      lastScanResult: last && { ...last, findings: decided(last.findings, decisions) },
+      threatErrors: { ...get().threatErrors, ...errors },
+      deciding: get().deciding.filter((id) => !ids.includes(id)),
+    });
+    void protection.fetch();
+    if (action === "quarantined") void quarantine.fetch();
   }
 
   return {
@@ -230,20 +245,20 @@ export const scan = createStore(initial, ({ get, set }) => {
     cancel: () => control("cancel_scan"),
     stopWaiting,
 
-    trust: (threatId: string) =>
-      decide(threatId, "ignored", async () => {
+    trust: (id: string) =>
+      decide([id], "ignored", async (threatId) => {
         await invoke("trust_reported_threat", { threatId });
         return [threatId];
       }),
 
-    excludeFolder: (threatId: string) =>
-      decide(threatId, "ignored", async () => {
+    excludeFolder: (id: string) =>
+      decide([id], "ignored", async (threatId) => {
         const { cleared } = await invoke("exclude_reported_threat_folder", { threatId });
         return [threatId, ...cleared];
       }),
 
-    quarantine: (threatId: string) =>
-      decide(threatId, "quarantined", async () => {
+    quarantine: (...ids: string[]) =>
+      decide(ids, "quarantined", async (threatId) => {
         await invoke("quarantine_reported_threat", { threatId });
         return [threatId];
       }),

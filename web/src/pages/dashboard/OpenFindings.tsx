@@ -1,8 +1,9 @@
 import { useState } from "react";
 import type { FoundFile } from "../../core/features/findings";
 import { showFate, worstFirst } from "../../formats/detections";
+import { showCount } from "../../formats/numbers";
+import { isAmbiguous } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
-import { FileRecord } from "../../parts/FileRecord";
 import { LongList } from "../../parts/LongList";
 import { WaitingFile } from "../../parts/WaitingFile";
 import { foundFiles } from "../../stores/foundFiles";
@@ -10,8 +11,12 @@ import { protection } from "../../stores/protection";
 import { useStore } from "../../stores/store";
 
 const NONE: FoundFile[] = [];
+/** Another scan gives a file a new id, so its path tells it from the others, where it can. */
+const keyOf = ({ id, path }: FoundFile) => (isAmbiguous(path) ? id : path);
+/** With more, the rest of the page would be out of reach. */
+const FEW = 8;
 
-/** The files that wait for a decision. */
+/** The files that wait for a decision, the worst first. */
 export function OpenFindings() {
   const answer = useStore(foundFiles, (state) => state);
   const waiting = useStore(protection, (state) => state.unresolvedThreats);
@@ -19,37 +24,42 @@ export function OpenFindings() {
 
   // A file stays in its place after the decision, and a new one comes last: nothing moves under the pointer.
   const [listed, setListed] = useState(NONE);
-  const paths = new Set(listed.map(({ path }) => path));
-  const open = files.filter(({ state, path }) => state === "needs_action" && !paths.has(path));
+  const [all, setAll] = useState(false);
+  const known = new Set(listed.map(keyOf));
+  const open = files.filter((file) => file.state === "needs_action" && !known.has(keyOf(file)));
   if (open.length > 0) setListed([...listed, ...worstFirst(open)]);
 
   if (waiting === 0 && listed.length === 0) return null;
-  const byPath = new Map(files.map((file) => [file.path, file]));
+  const byKey = new Map(files.map((file) => [keyOf(file), file]));
+  const current = listed.filter((file) => byKey.has(keyOf(file)) || !isAmbiguous(file.path));
+  const shown = all ? current : current.slice(0, FEW);
+  const more = current.length - shown.length;
   return (
     <Answered answer={answer} fetch={foundFiles.fetch}>
       {() => (
-        <LongList
-          rowHeight={59}
-          // Another check gives a file a new id, and may leave it out when very many wait.
-          items={listed.map((file) => ({ id: file.path, file: byPath.get(file.path) ?? file }))}
-          row={({ file }) => <OpenFinding file={file} />}
-        />
+        <>
+          <LongList
+            rowHeight={59}
+            // The core may leave a file out when very many wait.
+            items={shown.map((file) => ({ id: keyOf(file), file: byKey.get(keyOf(file)) ?? file }))}
+            // It stays after the decision, to say what came of it. Found anew, it waits anew.
+            row={({ file }) => (
+              <WaitingFile
+                key={file.id}
+                detection={file}
+                fate={file.state === "needs_action" ? undefined : showFate(file)}
+              />
+            )}
+          />
+          {more > 0 && (
+            <div className="actions rest">
+              <button className="button" onClick={() => setAll(true)}>
+                Show {showCount(more)} more
+              </button>
+            </div>
+          )}
+        </>
       )}
     </Answered>
-  );
-}
-
-function OpenFinding({ file }: { file: FoundFile }) {
-  const [decided, setDecided] = useState(false);
-  const settled = () => {
-    setDecided(true);
-    void foundFiles.fetch();
-  };
-  // It stays after the decision, to say what came of it.
-  if (file.state === "needs_action" || decided) return <WaitingFile detection={file} settled={settled} />;
-  return (
-    <FileRecord severity={file.severity} aside={file.threat_type} path={file.path} threat={file.name}>
-      {showFate(file)}
-    </FileRecord>
   );
 }

@@ -3,9 +3,11 @@ import { startScan } from "../../frame/startScan";
 import { STATUS } from "../../frame/status";
 import { Dial } from "../../parts/Dial";
 import { LastScan } from "../../parts/LastScan";
+import { QuarantineAll } from "../../parts/QuarantineAll";
 import { StatusError } from "../../parts/StatusError";
 import { protection, type ProtectionState } from "../../stores/protection";
 import { isRunning, scan, type ScanState } from "../../stores/scan";
+import { fullScanIsDue, scanHistory } from "../../stores/scanHistory";
 import { useStore } from "../../stores/store";
 import { tellStatus } from "./tell";
 
@@ -46,6 +48,7 @@ export function Overview() {
 /** The one thing to do first. */
 function NextStep({ after: state }: { after: ProtectionState }) {
   const { overallStatus, unresolvedThreats, modules, blockedFolders, loaded, error } = state;
+  const fullIsDue = useStore(scanHistory, ({ value }) => value !== null && fullScanIsDue(value));
   const [missing, ...others] = modules.filter(({ status }) => status !== "active");
 
   if (overallStatus === "unknown")
@@ -58,9 +61,10 @@ function NextStep({ after: state }: { after: ProtectionState }) {
     );
   if (overallStatus === "threats" && unresolvedThreats > 0)
     return (
-      <StartScan type="recheck" primary>
-        {unresolvedThreats === 1 ? "Check it again" : "Check them again"}
-      </StartScan>
+      <>
+        <QuarantineAll files={unresolvedThreats} />
+        <StartScan type="recheck">{unresolvedThreats === 1 ? "Check it again" : "Check them again"}</StartScan>
+      </>
     );
   if (overallStatus === "threats")
     return (
@@ -77,10 +81,12 @@ function NextStep({ after: state }: { after: ProtectionState }) {
   if (!missing)
     return (
       <>
-        <StartScan type="quick" primary>
+        <StartScan type="quick" primary={!fullIsDue}>
           Quick Scan
         </StartScan>
-        <StartScan type="full">Full Scan</StartScan>
+        <StartScan type="full" primary={fullIsDue}>
+          Full Scan
+        </StartScan>
       </>
     );
   return (

@@ -8,9 +8,16 @@ import { scan } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
 import { useStore } from "../../stores/store";
 
+interface Props {
+  finding: Finding;
+  /** What became of its file, if no decision is left. */
+  fate?: string;
+}
+
 /** A finding of the current scan with the decisions that are possible, or with what became of it. */
-export const FindingRecord = memo(function FindingRecord({ finding }: { finding: Finding }) {
-  const { id, name, path, severity, threatType, action, reviewable } = finding;
+export const FindingRecord = memo(function FindingRecord({ finding, fate }: Props) {
+  const { id, name, path, severity, threatType, action } = finding;
+  const reviewable = finding.reviewable && fate === undefined;
   const refused = useStore(scan, (state) => state.threatErrors[id]);
   const deciding = useStore(scan, (state) => state.deciding.includes(id));
   const folder = useFolder("detection", id);
@@ -59,15 +66,11 @@ export const FindingRecord = memo(function FindingRecord({ finding }: { finding:
         </>
       ) : (
         <span ref={outcome} tabIndex={-1}>
-          {OUTCOMES[action]}
+          {action === "pending" ? (fate ?? "Left in place") : OUTCOMES[action]}
         </span>
       )}
     </FileRecord>
   );
 });
 
-const OUTCOMES: Record<Finding["action"], string> = {
-  quarantined: "Quarantined",
-  ignored: "Marked safe",
-  pending: "Left in place",
-};
+const OUTCOMES = { quarantined: "Quarantined", ignored: "Marked safe" };

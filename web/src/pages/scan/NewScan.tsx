@@ -8,25 +8,27 @@ import { ErrorText } from "../../parts/ErrorText";
 import { LastScan } from "../../parts/LastScan";
 import { protection } from "../../stores/protection";
 import { scan } from "../../stores/scan";
-import { lastScan, scanHistory } from "../../stores/scanHistory";
+import { fullScanIsDue, lastScan, scanHistory } from "../../stores/scanHistory";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { useStore } from "../../stores/store";
 import { ScanHistory } from "./ScanHistory";
+import { ShowWaiting } from "./ShowWaiting";
 
 /** Where scans are started. */
 export function NewScan() {
   const waiting = useStore(protection, (state) => state.unresolvedThreats);
+  const fullIsDue = useStore(scanHistory, ({ value }) => value !== null && fullScanIsDue(value));
   return (
     <>
       {waiting > 0 ? <Waiting files={waiting} /> : <Title />}
       <ul>
         <Choice type="quick" what="Downloads, Desktop, Documents, programs and what starts by itself">
-          <Start type="quick" keys="Ctrl+Q" primary={waiting === 0}>
+          <Start type="quick" keys="Ctrl+Q" primary={waiting === 0 && !fullIsDue}>
             Start
           </Start>
         </Choice>
         <Choice type="full" what="Every file on this computer">
-          <Start type="full" keys="Ctrl+F">
+          <Start type="full" keys="Ctrl+F" primary={waiting === 0 && fullIsDue}>
             Start
           </Start>
         </Choice>
@@ -55,17 +57,15 @@ function Title() {
 
 /** Files that an earlier scan left where they are. */
 function Waiting({ files }: { files: number }) {
-  const { error, errorOf, starting } = useStore(scan, (state) => state);
+  const { error, errorOf } = useStore(scan, (state) => state);
   return (
     <header className="lead">
       <div>
         <h1 tabIndex={-1}>{counted(files, "file waits", "files wait")} for your decision</h1>
-        <p>An earlier scan left {files === 1 ? "it" : "them"} in place. Check again to decide.</p>
-        {(errorOf === null || errorOf === "recheck") && <ErrorText>{error}</ErrorText>}
+        <p>{files === 1 ? "It was" : "They were"} found earlier and left in place.</p>
+        {errorOf === null && <ErrorText>{error}</ErrorText>}
         <div className="actions">
-          <button className="button primary" disabled={starting} onClick={() => scan.start("recheck")}>
-            {files === 1 ? "Check it again" : "Check them again"}
-          </button>
+          <ShowWaiting files={files} />
         </div>
       </div>
     </header>

@@ -1,13 +1,15 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { whileVisible } from "../../core/whileVisible";
-import { isRunning, scan } from "../../stores/scan";
+import { foundFiles } from "../../stores/foundFiles";
+import { protection } from "../../stores/protection";
+import { isRunning, scan, type ScanResult as Result } from "../../stores/scan";
 import { scanHistory } from "../../stores/scanHistory";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { useStore } from "../../stores/store";
 import { NewScan } from "./NewScan";
 import { RunningScan } from "./RunningScan";
 import { ScanResult } from "./ScanResult";
-import { tell } from "./tell";
+import { countOpen, tell } from "./tell";
 
 const LOOK_EVERY_MS = 15_000;
 /** While a drive is being scanned, its line in the history changes. */
@@ -20,19 +22,21 @@ export default function ScanPage() {
   const [left, setLeft] = useState<string | null>(null);
   const ended = state.status !== "idle" && result !== null && result.completedAt !== left;
   const view = isRunning(state) ? "running" : ended ? "result" : "new";
+  const waiting = useWaiting(result);
   const page = useKeptFocus(view);
   useHistory(result?.completedAt);
 
   return (
     <div className="page" ref={page}>
       <p className="unseen" role="status">
-        {tell(state)}
+        {tell(state, waiting)}
       </p>
       {view === "running" && <RunningScan />}
       {view === "result" && (
         <ScanResult
           key={result!.completedAt}
           result={result!}
+          waiting={waiting}
           stopped={state.status === "cancelled"}
           leave={() => setLeft(result!.completedAt)}
         />
@@ -42,12 +46,18 @@ export default function ScanPage() {
   );
 }
 
+/** How many files wait for a decision, as the whole window tells it. */
+function useWaiting(result: Result | null): number {
+  const known = useStore(protection, (state) => (state.findings ? state.unresolvedThreats : null));
+  return known ?? (result ? countOpen(result) : 0);
+}
+
 /** Keeps the history up to date, and follows a scan that starts without this page. */
 function useHistory(lastResult: string | undefined) {
   const checking = useStore(scanHistory, ({ value }) => value?.some(({ status }) => status === "checking"));
   useEffect(() => void scanSchedule.fetch(), [lastResult]);
   useEffect(() => {
-    const look = () => Promise.all([scanHistory.fetch(), scan.join()]);
+    const look = () => Promise.all([scanHistory.fetch(), foundFiles.fetch(), scan.join()]);
     return whileVisible(look, checking ? LOOK_AT_DRIVE_EVERY_MS : LOOK_EVERY_MS);
   }, [checking, lastResult]);
 }

@@ -1,18 +1,23 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { Link } from "../../core/router";
-import { worstFirst } from "../../formats/detections";
+import { showFate, worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
 import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
+import { QuarantineAll } from "../../parts/QuarantineAll";
+import { foundFiles } from "../../stores/foundFiles";
 import { scan, type ScanResult as Result } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
 import { useStore } from "../../stores/store";
 import { FindingRecord } from "./FindingRecord";
 import { ScanHistory } from "./ScanHistory";
-import { tellResult } from "./tell";
+import { ShowWaiting } from "./ShowWaiting";
+import { countOpen, tellResult } from "./tell";
 
 interface Props {
   result: Result;
+  /** The files that wait for a decision, whoever found them. */
+  waiting: number;
   /** Whether people stopped the scan before its end. */
   stopped: boolean;
   /** Leaves the result for a new scan. */
@@ -20,9 +25,9 @@ interface Props {
 }
 
 /** What a scan found, and what is still to decide. */
-export function ScanResult({ result, stopped, leave }: Props) {
-  const { error, starting } = useStore(scan, (state) => state);
-  const { title, text } = tellResult(result, stopped);
+export function ScanResult({ result, waiting, stopped, leave }: Props) {
+  const error = useStore(scan, (state) => state.error);
+  const { title, text } = tellResult(result, stopped, waiting);
   const { findings } = result;
   // A finding stays where it stood when the scan ended: a decision moves nothing under the pointer.
   const [heldIds] = useState(() => new Set(findings.filter(isQuarantined).map(({ id }) => id)));
@@ -37,10 +42,10 @@ export function ScanResult({ result, stopped, leave }: Props) {
           <p>{text}</p>
           <ErrorText>{error}</ErrorText>
           <div className="actions">
-            {findings.some(({ reviewable }) => reviewable) && (
-              <button className="button primary" disabled={starting} onClick={() => scan.start("recheck")}>
-                Check them again
-              </button>
+            {waiting > countOpen(result) ? (
+              <ShowWaiting files={waiting} />
+            ) : (
+              waiting > 0 && <QuarantineAll files={waiting} />
             )}
             <button className="button" onClick={leave}>
               New scan
@@ -71,12 +76,18 @@ function isQuarantined({ action }: Finding): boolean {
 }
 
 function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
+  const files = useStore(foundFiles, (state) => state.value);
+  /** What became of files without this page. */
+  const fates = useMemo(() => {
+    const settled = files?.filter(({ state }) => state !== "needs_action") ?? [];
+    return new Map(settled.map((file) => [file.path, showFate(file)]));
+  }, [files]);
   return (
     <LongList
       items={of}
       rowHeight={59}
       labelledBy={labelledBy}
-      row={(finding) => <FindingRecord finding={finding} />}
+      row={(finding) => <FindingRecord finding={finding} fate={fates.get(finding.path)} />}
     />
   );
 }

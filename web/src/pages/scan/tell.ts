@@ -3,8 +3,13 @@ import { showAge } from "../../formats/dates";
 import { scanName, showExtent } from "../../formats/scans";
 import { isRunning, type ScanResult, type ScanState } from "../../stores/scan";
 
-/** The news of a scan's result: one sentence, and what is behind it. */
-export function tellResult(result: ScanResult, stopped: boolean): { title: string; text: string } {
+/** The news of a scan's result: one sentence, and what is behind it. `waiting` are the files that wait for a decision,
+ * whoever found them. */
+export function tellResult(
+  result: ScanResult,
+  stopped: boolean,
+  waiting: number,
+): { title: string; text: string } {
   const { findings, filesScanned, notChecked } = result;
   const age = showAge(result.completedAt);
   const name = age === "just now" ? scanName(result.scanType) : `${scanName(result.scanType)} ${age}`;
@@ -21,14 +26,22 @@ export function tellResult(result: ScanResult, stopped: boolean): { title: strin
       ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
       : "";
   const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
-  if (!stopped && filesScanned === 0 && findings.length === 0)
+  const earlier = waiting > countOpen(result) ? " Some were found earlier." : "";
+  if (!stopped && filesScanned === 0 && findings.length === 0 && waiting === 0)
     return { title: "Nothing was checked", text: "There were no files to scan." };
-  return { title: titleOf(result, stopped), text: `${checked}${found}.${held}${unread}` };
+  return {
+    title: titleOf(result, stopped, waiting),
+    text: `${checked}${found}.${held}${unread}${earlier}`,
+  };
 }
 
-function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolean): string {
-  const waiting = findings.filter(({ reviewable }) => reviewable).length;
-  const inPlace = findings.filter(({ action }) => action === "pending").length;
+/** How many of its findings nobody has decided about. */
+export function countOpen({ findings }: ScanResult): number {
+  return findings.filter(({ reviewable }) => reviewable).length;
+}
+
+function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolean, waiting: number): string {
+  const inPlace = findings.filter(({ action, reviewable }) => action === "pending" && !reviewable).length;
   const quarantined = findings.filter(({ action }) => action === "quarantined").length;
   if (waiting > 0) return `${counted(waiting, "file waits", "files wait")} for your decision`;
   if (inPlace > 0) return `${counted(inPlace, "threat was", "threats were")} left in place`;
@@ -41,11 +54,11 @@ function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolea
 }
 
 /** What screen readers say when the scan's state changes. */
-export function tell(state: ScanState): string {
+export function tell(state: ScanState, waiting: number): string {
   const name = scanName(state.scanType);
   const found = state.threatsFound.length;
   const threats = found > 0 ? ` ${counted(found, "threat", "threats")} found.` : "";
   if (isRunning(state)) return `${name} ${state.status === "paused" ? "paused" : "running"}.${threats}`;
   if (state.status === "idle" || !state.lastScanResult) return "";
-  return tellResult(state.lastScanResult, state.status === "cancelled").title;
+  return tellResult(state.lastScanResult, state.status === "cancelled", waiting).title;
 }

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+namespace shell {
+
+/// Shows a window before all others and gives it the keyboard, also when the person clicked somewhere else
+/// last, such as on the tray. Only on the main thread.
+void bring_to_front(GtkWindow* window);
+
+}  // namespace shell

@@ -1,0 +1,172 @@
+#include <fmt/format.h>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <random>
+
+#include "base/hasher.h"
+#include "engine/scan_file.h"
+#include "file_steps.h"
+#include "private_folder.h"
+#include "quarantine/quarantine.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+int number_from(const char* variable, int otherwise) {
+  const char* set = std::getenv(variable);
+  return set == nullptr ? otherwise : std::atoi(set);
+}
+
+/// A person's files, which go into quarantine, come back and are deleted, while the program dies again and
+/// again.
+class QuarantineDeaths : public testing::Test {
+ protected:
+  struct Known {
+    types::Detection found;
+    std::string content;
+    files::Facts facts;
+    /// Somebody put the same content in its place.
+    bool has_twin = false;
+  };
+
+  int random(int below) { return std::uniform_int_distribution(0, below - 1)(random_); }
+
+  void write(const fs::path& path, std::string_view content, const files::Facts* like = nullptr) {
+    std::ofstream(path) << content;
+    if (like == nullptr) return;
+    const OpenFile file = files::open_regular(path).value();
+    files::set_mode(file, like->mode).value();
+    files::set_modified(file, like->modified).value();
+  }
+
+  Known make_file(int round) {
+    const std::string odd[] = {"M\xFCller.bat",
+                               "\xFF",
+                               "a\nb \".com",
+                               "a (restored).txt",
+                               ".hidden",
+                               "a",
+                               std::string(250, 'x') + ".txt"};
+    fs::path path;
+    do path = people_ / fmt::format("f\xFC{}", random(3 + round / 10)) / odd[random(std::size(odd))];
+    while (fs::exists(path));
+    fs::create_directories(path.parent_path());
+    const std::string content = fmt::format("{:08}", round) + std::string(random(3) * 100'000, 'x');
+    write(path, content);
+    fs::permissions(path, fs::perms(random(2) == 0 ? 0640 : 0444));
+    return {{engine::new_threat(path, "Test", "high", "Malware", types::Verdict::Malicious),
+             hasher::sha256_bytes(content), path},
+            content,
+            *files::facts(path)};
+  }
+
+  /// One with the same size, time and mode, and sometimes with the same content.
+  void put_lookalike(Known& file) {
+    if (fs::exists(file.found.file) || random(2) == 0) return;
+    file.has_twin = random(3) == 0;
+    std::string content = file.content;
+    if (!file.has_twin) content.front() = 'L';
+    write(file.found.file, content, &file.facts);
+    if (!file.has_twin) lookalikes_.push_back(content);
+  }
+
+  void settle() {
+    const auto store = db::Database::open(data_).value();
+    quarantine::settle_interrupted(store, std::make_shared<quarantine::QuarantineVault>(data_)).value()();
+  }
+
+  std::multiset<std::string> contents_in_places() {
+    std::multiset<std::string> contents;
+    for (const auto& entry : fs::recursive_directory_iterator(people_)) {
+      EXPECT_NE(entry.path().extension(), ".restoring");
+      if (entry.is_regular_file()) contents.insert(files::read(entry.path(), 1 << 20).value());
+    }
+    return contents;
+  }
+
+  std::string content_in_vault(const std::string& id) {
+    const fs::path target = folder_.path() / "opened";
+    fs::remove(target);
+    quarantine::QuarantineVault vault(data_);
+    if (!vault.open_item(id, *files::create_new(target)).ok()) return "none";
+    return files::read(target, 1 << 20).value();
+  }
+
+  std::set<std::string> ids_in_vault() {
+    std::set<std::string> ids;
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator(data_ / "quarantine_vault", none)) {
+      EXPECT_NE(entry.path().extension(), ".new");
+      ids.insert(entry.path().stem());
+    }
+    return ids;
+  }
+
+  PrivateFolder folder_;
+  const fs::path people_ = folder_.path() / "people";
+  const fs::path data_ = folder_.path() / "data";
+  std::mt19937 random_;
+  std::map<std::string, Known> files_;
+  std::vector<std::string> lookalikes_;
+};
+
+/// By hand it runs longer, and otherwise: ROUNDS=2000 SEED=7
+TEST_F(QuarantineDeaths, EveryFileIsWholeAndTheListIsTrueAtTheNextStart) {
+  const int seed = number_from("SEED", 1);
+  random_.seed(static_cast<unsigned>(seed));
+  for (int round = 0; round < number_from("ROUNDS", 50); ++round) {
+    const auto held = ids_in_vault();
+    const int what = held.empty() ? 0 : random(3);  // take in, restore or delete
+    std::string id;
+    if (what == 0) {
+      Known file = make_file(round);
+      id = file.found.threat.id;
+      files_.emplace(id, std::move(file));
+    } else {
+      id = *std::next(held.begin(), random(static_cast<int>(held.size())));
+    }
+    SCOPED_TRACE(fmt::format("seed {}, round {}, {} {}", seed, round, what, id));
+    Known& file = files_.at(id);
+    file_steps::killed_at(random(45), [&] {
+      quarantine::QuarantineVault vault(data_);
+      const auto store = db::Database::open(data_).value();
+      if (what == 0) quarantine::quarantine_threat(file.found, "realtime", *store, vault);
+      if (what == 1) quarantine::restore_item(id, *store, vault).ignore();
+      if (what == 2) quarantine::delete_item(id, *store, vault).ignore();
+    });
+    put_lookalike(file);
+    if (random(2) == 0) file_steps::killed_at(random(30), [&] { settle(); });
+    settle();
+
+    const auto store = db::Database::open(data_).value();
+    std::set<std::string> listed;
+    for (const auto& item : store->get_quarantine_items().value()) listed.insert(item.id);
+    ASSERT_EQ(listed, ids_in_vault());
+    const auto in_places = contents_in_places();
+    for (const std::string& lookalike : lookalikes_) ASSERT_TRUE(in_places.contains(lookalike));
+    for (const auto& [known_id, known] : files_) {
+      const bool is_held = listed.contains(known_id);
+      const bool may_be_deleted = what == 2 && known_id == id;
+      ASSERT_TRUE(!is_held || content_in_vault(known_id) == known.content) << known_id;
+      ASSERT_TRUE(known.has_twin || is_held != in_places.contains(known.content) || may_be_deleted)
+          << known_id;
+    }
+    std::string action = "none";
+    for (const auto& row : store->threat_log_rows(db::ThreatFilter::Everything, 10'000).value()) {
+      if (row.id == id) action = row.action;
+    }
+    const bool is_held = listed.contains(id);
+    const bool came_back = !is_held && what == 1;
+    const std::set<std::string> true_ones = came_back ? std::set<std::string>{"restored"}
+                                            : is_held || what == 2
+                                                ? std::set<std::string>{"quarantined"}
+                                                : std::set<std::string>{"reported", "none"};
+    ASSERT_TRUE(true_ones.contains(action)) << action;
+    ASSERT_TRUE(!came_back || store->is_trusted(file.found.sha256));
+    if (!is_held && what == 2) files_.erase(id);
+  }
+}
+
+}  // namespace
