@@ -89,7 +89,7 @@ void Walk::look_through(ByteSource source, int level) {
     else inside_.looked_inside = false;
     if (inside_.found) return;
   }
-  if (!zip.was_whole()) inside_.looked_inside = false;
+  if (!zip.is_certain()) inside_.looked_inside = false;
 }
 
 uint64_t Walk::most_kept(const ZipEntry& entry, bool is_archive) const {

@@ -49,8 +49,8 @@ struct Inside {
   std::vector<hasher::FileHashes> hashes;
   /// The first finding. Nothing behind it was examined.
   std::optional<ArchiveFinding> found;
-  /// Whether every entry was examined: none was encrypted, damaged, too large or too deep, and no limit was
-  /// met.
+  /// Whether every entry was examined: none was encrypted, damaged, too large or too deep, no limit was met,
+  /// and no other program can find anything else in the file.
   bool looked_inside = true;
 };
 

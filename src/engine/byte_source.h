@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "base/files.h"
@@ -22,6 +24,23 @@ class ByteSource {
 
   /// Fills the piece with what stands from `offset` on; fewer bytes at the end, or where reading fails.
   std::size_t read(uint64_t offset, std::span<char> piece);
+
+  /// The little-endian number at `offset`; what lies outside reads as zeros.
+  template <class Number>
+  Number number(uint64_t offset) {
+    std::array<char, sizeof(Number)> bytes{};
+    read(offset, bytes);
+    Number value = 0;
+    for (std::size_t i = 0; i < bytes.size(); ++i)
+      value |= static_cast<Number>(static_cast<Number>(static_cast<unsigned char>(bytes[i])) << (8 * i));
+    return value;
+  }
+  /// The bytes at `offset`, at most `size`.
+  std::string text(uint64_t offset, std::size_t size) {
+    std::string bytes(size, '\0');
+    bytes.resize(read(offset, bytes));
+    return bytes;
+  }
 
  private:
   const OpenFile* file_ = nullptr;

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <charconv>
 
-#include "base/clock.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
+#include "platform/file_times.h"
 
 namespace engine {
 
@@ -44,7 +44,7 @@ bool is_gone(const std::string& path) {
 
 }  // namespace
 
-Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store) {
+Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store, const Clock& clock) {
   auto rows = store.get_all_cache_entries();
   if (!rows.ok()) {
     // Digests can be computed again, so they never keep the program from starting.
@@ -53,7 +53,7 @@ Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store) 
     rows = store.get_all_cache_entries();
   }
   if (!rows.ok()) return rows.error();
-  auto cache = std::make_shared<FileHashCache>();
+  auto cache = std::make_shared<FileHashCache>(clock);
   {
     const auto content = cache->content_.lock_anyway();
     while (!rows->empty()) {  // one by one, so that they are never held twice
@@ -97,11 +97,14 @@ std::optional<hasher::FileHashes> FileHashCache::get_cached_hashes(const std::fi
   return hasher::FileHashes{hex_of(entry.sha256), hex_of(entry.md5)};
 }
 
-void FileHashCache::update(const std::filesystem::path& path, const files::Facts& facts,
+void FileHashCache::update(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts,
                            const hasher::FileHashes& hashes) {
-  // The disk's clock is coarse: a file that changed just now could change again and show the same time.
-  constexpr auto kTick = 20ms;
-  if (facts.changed + kTick > times::now() || !text::is_valid_utf8(path.native())) return;
+  // A program that writes through a mapping changes the time once, and then not again before the system has
+  // written the file back.
+  constexpr auto kWrittenBack = 1min;
+  if (facts.changed + kWrittenBack > clock_.now() || !platform::has_times_of_change(file) ||
+      !text::is_valid_utf8(path.native()))
+    return;
   const db::CacheEntry row = {hashes.sha256, hashes.md5, seconds(facts.modified), facts.size,
                               facts.changed.time_since_epoch().count()};
   const auto entry = entry_of(row);

@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/files.h"
 #include "base/hasher.h"
 #include "base/locked.h"
@@ -34,7 +35,9 @@ class FileHashCache {
   /// order: if the newest pushed out the oldest, none would be left when its turn comes.
   static constexpr uint64_t kMostEntries = 300'000;
 
-  static Result<std::shared_ptr<FileHashCache>> open(db::Database& store);
+  explicit FileHashCache(const Clock& clock) : clock_(clock) {}
+  static Result<std::shared_ptr<FileHashCache>> open(db::Database& store,
+                                                     const Clock& clock = system_clock());
 
   std::size_t size();
   /// Forgets everything, here and in the store. When the store fails, the next start finds the old entries.
@@ -44,9 +47,10 @@ class FileHashCache {
   std::optional<hasher::FileHashes> get_cached_hashes(const std::filesystem::path& path,
                                                       const files::Facts& facts);
 
-  /// `facts` must have been the same before the file was read and after. A path that is not valid text is not
-  /// remembered. The store hears of it with the next save().
-  void update(const std::filesystem::path& path, const files::Facts& facts, const hasher::FileHashes& hashes);
+  /// `facts` must have been the same before the file was read and after. Not remembered are a path that is no
+  /// valid text, and a file that may change and look the same. The store hears of it with the next save().
+  void update(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts,
+              const hasher::FileHashes& hashes);
   /// Writes what is new in one go: a row alone costs ten times as much. When the store fails, those files are
   /// read again after the next start.
   void save(db::Database& store);
@@ -73,6 +77,7 @@ class FileHashCache {
   Result<uint64_t> forget(db::Database& store, const std::vector<std::string>& paths,
                           std::chrono::nanoseconds pause, const std::stop_token& stop);
 
+  const Clock& clock_;
   Locked<Content> content_;
 };
 

@@ -1,14 +1,18 @@
 #pragma once
 
 #include <chrono>
+#include <condition_variable>
+#include <deque>
 #include <filesystem>
 #include <functional>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 #include "base/clock.h"
+#include "base/tasks.h"
 #include "db/threat_log.h"
 #include "engine/cloud_lookup.h"
 #include "engine/scan_workers.h"
@@ -48,19 +52,23 @@ class Rechecks {
 types::ThreatInfo cloud_threat(const std::filesystem::path& file, const engine::ThreatLookupResult& known,
                                types::Verdict verdict);
 
-/// What one scan asks the cloud service about the files that it found clean.
+/// What one scan asks the cloud service about the files that it found clean, beside the scan and a few
+/// requests at once. All calls come from the scan's thread.
 class CloudQuestions {
  public:
+  /// What these refer to outlives this.
   CloudQuestions(CloudLookup lookup, Rechecks& rechecks, const Clock& clock = system_clock())
       : lookup_(std::move(lookup)), rechecks_(rechecks), clock_(clock) {}
 
-  /// Notes a question for everything in the archive, then one for the file itself.
+  /// Notes a question for everything in the archive, then one for the file itself. Never waits.
   void add(const ScannedFile& clean);
-  std::size_t waiting() const { return asking_.size(); }
 
-  /// Asks all that wait at once, and gives a detection for each file that the service knows, one a scan.
-  /// After a silent service nothing is asked for a while: a dead network must not hold up the scan.
-  std::vector<types::Detection> drain_cloud_lookups(std::stop_token stop);
+  /// What the answers since the last call tell: a detection for each file that the service knows, one a scan.
+  /// After a silent service nothing is asked for a while.
+  std::vector<types::Detection> detections();
+  /// The same once everything is answered. It waits no longer than `longest`, or until `stop` is requested;
+  /// nothing is learned from what is unanswered then, and nothing more can be asked.
+  std::vector<types::Detection> last_detections(std::chrono::nanoseconds longest, std::stop_token stop);
 
   /// Files about which nothing could be learned.
   uint64_t unchecked() const { return unchecked_; }
@@ -73,17 +81,36 @@ class CloudQuestions {
     std::optional<std::string> archive_sha256;
     bool fully_examined = false;
   };
+  struct Answered {
+    std::vector<Asking> questions;
+    Result<CloudDetections> answer;
+  };
 
-  Result<engine::CloudDetections> ask(const std::vector<Asking>& questions, const std::stop_token& stop);
+  void send();
+  void ask_waiting();
+  Result<CloudDetections> ask(const std::vector<Asking>& questions);
+  void learn(const Answered& answered, std::vector<types::Detection>& detections);
 
   const CloudLookup lookup_;
   Rechecks& rechecks_;
   const Clock& clock_;
+
+  // Of the scan's thread.
   std::vector<Asking> asking_;
   std::unordered_set<std::string> flagged_;
   uint64_t unchecked_ = 0;
+
+  // Of all threads.
+  std::mutex mutex_;
+  std::condition_variable_any all_answered_;
+  std::deque<std::vector<Asking>> waiting_;
+  std::vector<Answered> answered_;
+  std::size_t unanswered_ = 0;  ///< questions that wait or are being asked
+  int askers_ = 0;
   times::Time silent_until_;
   std::chrono::seconds next_silence_{60};
+
+  Tasks threads_;  // ends first
 };
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include "engine/found_files.h"
 
-#include <vector>
+#include <algorithm>
+#include <unordered_set>
 
 #include "engine/path_rules.h"
 #include "platform/mounts.h"
@@ -26,6 +27,27 @@ std::optional<std::filesystem::path> FoundFiles::take() {
   return std::nullopt;
 }
 
+namespace {
+
+/// The other roots that lie below this one, as its walk will meet them.
+std::unordered_set<std::string> roots_below(const std::filesystem::path& root, const WalkRules& rules) {
+  std::unordered_set<std::string> below;
+  std::error_code missing;
+  const std::filesystem::path place = std::filesystem::canonical(root, missing);
+  if (missing) return below;
+  for (const auto& other : rules.other_roots) {
+    const std::filesystem::path other_place = std::filesystem::canonical(other, missing);
+    const auto [rest, other_rest] = std::ranges::mismatch(place, other_place);
+    if (missing || rest != place.end() || other_rest == other_place.end()) continue;
+    std::filesystem::path met = root;
+    for (auto name = other_rest; name != other_place.end(); ++name) met /= *name;
+    below.insert(met.native());
+  }
+  return below;
+}
+
+}  // namespace
+
 uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
               const std::function<bool()>& go_on) {
   namespace fs = std::filesystem;
@@ -46,6 +68,7 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
     int depth;
   };
   const std::set<std::string> elsewhere = platform::mounts_without_disk().value_or({});
+  const std::unordered_set<std::string> walked_apart = roots_below(root, rules);
   uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
   while (!waiting.empty() && go_on()) {
@@ -58,7 +81,7 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
       const fs::path& path = entry->path();
       std::error_code vanished;
       // In this order the folder itself tells what each entry is, without a question to the disk.
-      if (entry->is_symlink(vanished)) continue;
+      if (entry->is_symlink(vanished) || walked_apart.contains(path.native())) continue;
       if (entry->is_regular_file(vanished)) {
         if (!wanted(path)) continue;
         files.add(path.filename().native());

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace engine {
 
@@ -35,6 +36,8 @@ class FoundFiles {
 struct WalkRules {
   int depth = 20;  ///< files in the root itself are at 1
   bool only_what_a_quick_scan_wants = false;
+  /// Left out below the root, since they are walked by themselves.
+  std::vector<std::filesystem::path> other_roots = {};
 };
 
 /// Adds every regular file below the root, or the root itself when it is a file; links below it are not

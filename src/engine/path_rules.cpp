@@ -108,7 +108,9 @@ bool is_archive(std::string_view path) { return is_one_of(extension_of(path), kA
 std::vector<std::filesystem::path> unique_roots(std::vector<std::filesystem::path> roots) {
   std::unordered_set<std::string> seen;
   std::erase_if(roots, [&](const std::filesystem::path& root) {
-    const std::string& path = root.native();
+    std::error_code missing;
+    const std::filesystem::path place = std::filesystem::canonical(root, missing);
+    const std::string& path = missing ? root.native() : place.native();
     return !seen.insert(path.substr(0, path.find_last_not_of('/') + 1)).second;
   });
   return roots;

@@ -30,7 +30,7 @@ bool is_operating_system_path(std::string_view path);
 /// Whether the extension is one of an archive, looked into or not.
 bool is_archive(std::string_view path);
 
-/// Without repeated ones; the first of each stays, in order.
+/// Without those that lead to the same place; the first of each stays, in order.
 std::vector<std::filesystem::path> unique_roots(std::vector<std::filesystem::path> roots);
 
 }  // namespace engine

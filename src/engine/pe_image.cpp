@@ -1,7 +1,5 @@
 #include "engine/pe_image.h"
 
-#include <array>
-
 namespace engine {
 
 namespace {
@@ -35,15 +33,9 @@ class Reader {
   std::optional<PeImage> read();
 
  private:
-  /// Little-endian; what lies outside the file reads as zeros.
   template <class Number>
   Number number(uint64_t offset) {
-    std::array<char, sizeof(Number)> bytes{};
-    source_.read(offset, bytes);
-    Number value = 0;
-    for (std::size_t i = 0; i < bytes.size(); ++i)
-      value |= static_cast<Number>(static_cast<Number>(static_cast<unsigned char>(bytes[i])) << (8 * i));
-    return value;
+    return source_.number<Number>(offset);
   }
   std::string text(uint64_t offset, std::size_t longest);
 
@@ -65,8 +57,7 @@ class Reader {
 };
 
 std::string Reader::text(uint64_t offset, std::size_t longest) {
-  std::string bytes(longest, '\0');
-  bytes.resize(source_.read(offset, bytes));
+  const std::string bytes = source_.text(offset, longest);
   return bytes.substr(0, bytes.find('\0'));
 }
 

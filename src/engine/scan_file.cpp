@@ -74,7 +74,7 @@ class Examination {
     const bool unchanged = after.ok() && after->size == facts_.size && after->modified == facts_.modified &&
                            after->changed == facts_.changed;
     if (!unchanged) result_.fully_examined = false;
-    else if (with_.cache != nullptr && with_.store != nullptr) with_.cache->update(path_, facts_, hashes());
+    else if (with_.cache != nullptr && with_.store != nullptr) with_.cache->update(path_, file_, facts_, hashes());
     return true;
   }
 

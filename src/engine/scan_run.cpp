@@ -18,22 +18,23 @@ using namespace std::chrono_literals;
 using state::ScanState;
 using state::ScanStatus;
 
-constexpr std::size_t kQuestionsAtOnce = 500;
 constexpr std::size_t kRowsAtOnce = 2000;
 
 std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
-  std::vector<std::filesystem::path> given;
-  if (request.paths) given.assign(request.paths->begin(), request.paths->end());
-  if (request.scan_type == "full") return {"/"};
-  if (request.scan_type == "custom" || request.scan_type == "recheck") return given;
-  if (request.scan_type == "quick" && request.paths) return unique_roots(std::move(given));
-  return unique_roots(platform::quick_scan_roots());
+  const std::string& type = request.scan_type;
+  if (type == "full") return {"/"};
+  const bool needs_paths = type == "custom" || type == "recheck";
+  if (!needs_paths && !(type == "quick" && request.paths)) return unique_roots(platform::quick_scan_roots());
+  const auto given = request.paths.value_or(std::vector<std::string>());
+  // A file found under two names has two findings, and both are checked again.
+  if (type == "recheck") return {given.begin(), given.end()};
+  return unique_roots({given.begin(), given.end()});
 }
 
-WalkRules walk_rules_of(const std::string& scan_type) {
-  if (scan_type == "quick") return {.depth = 4, .only_what_a_quick_scan_wants = true};
+WalkRules walk_rules_of(const std::string& scan_type, const std::vector<std::filesystem::path>& roots) {
+  if (scan_type == "quick") return {.depth = 4, .only_what_a_quick_scan_wants = true, .other_roots = roots};
   const bool is_deep = scan_type == "full" || scan_type == "custom" || scan_type == "recheck";
-  return {.depth = is_deep ? 20 : 6};
+  return {.depth = is_deep ? 20 : 6, .other_roots = roots};
 }
 
 class ScanRun {
@@ -55,6 +56,8 @@ class ScanRun {
     if (!stop_.stop_requested()) change(*state);
   }
 
+  std::chrono::nanoseconds taken() const { return std::chrono::steady_clock::now() - steady_start_; }
+
   void find_files() {
     publish([](ScanState& state) {
       state.current_file = "Finding files to scan...";
@@ -71,9 +74,8 @@ class ScanRun {
       }
       return !stop_.stop_requested();
     };
-    for (const auto& root : roots_) {
-      result_.skipped_folders += walk(root, walk_rules_of(type_), files_, go_on);
-    }
+    const WalkRules rules = walk_rules_of(type_, roots_);
+    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files_, go_on);
   }
 
   /// False when the scan was ended before the last file.
@@ -102,8 +104,8 @@ class ScanRun {
       for (ScannedFile& file : files) {
         if (stop_.stop_requested()) break;
         settle(file, questions, rechecks);
-        if (questions.waiting() >= kQuestionsAtOnce) record_all(questions.drain_cloud_lookups(stop_));
       }
+      record_all(questions.detections());
       unsaved += files.size();
       if (unsaved >= kRowsAtOnce) {
         services_.cache.save(services_.store);
@@ -112,7 +114,8 @@ class ScanRun {
     }
     services_.cache.save(services_.store);
     if (stop_.stop_requested()) return false;
-    record_all(questions.drain_cloud_lookups(stop_));
+    constexpr std::chrono::nanoseconds kShortestWait = 10s;
+    record_all(questions.last_detections(std::max(kShortestWait, taken()), stop_));
     cloud_unchecked_ = questions.unchecked();
     cleared_ = rechecks.cleared();
     allowed_ = rechecks.allowed();
@@ -186,9 +189,8 @@ class ScanRun {
     result_.scan_type = type_;
     result_.started_at = times::rfc3339(started_);
     result_.completed_at = times::rfc3339(times::now());
-    const auto taken = std::chrono::steady_clock::now() - steady_start_;
     result_.duration_secs =
-        static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken).count());
+        static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken()).count());
     count_in_statistics();
     std::string entry;
     if (type_ != "recheck") entry = services_.store.insert_scan_as(result_, "completed").value_or("");

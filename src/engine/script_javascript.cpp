@@ -12,6 +12,8 @@ namespace engine::script_text {
 
 namespace {
 
+using namespace std::string_view_literals;
+
 struct State {
   bool is_template = false;
   /// Code between "${" and "}" in a template.
@@ -20,10 +22,21 @@ struct State {
   uint32_t depth = 0;
 };
 
-/// Behind these words "/" begins a pattern; behind every other one it divides.
-constexpr std::array<std::string_view, 14> kBeforePattern = {
-    "in",    "of",    "do",    "new",    "void",   "case",   "else",
-    "throw", "yield", "await", "return", "typeof", "delete", "instanceof"};
+/// A "/" that begins no comment divides or begins a pattern, in which "/*" is no comment.
+enum class Slash : uint8_t { Divides, BeginsPattern, Unclear };
+
+constexpr std::array kBeforePattern = {
+    "in"sv,     "do"sv,     "new"sv,    "void"sv,    "case"sv,    "else"sv,     "break"sv,    "throw"sv,
+    "return"sv, "typeof"sv, "delete"sv, "default"sv, "extends"sv, "continue"sv, "debugger"sv, "instanceof"sv};
+/// Some scripts use these as names.
+constexpr std::array kUnclear = {"of"sv, "yield"sv, "await"sv};
+/// What stands in parentheses behind these begins a statement.
+constexpr std::array kBeforeStatement = {"if"sv, "for"sv, "while"sv, "with"sv};
+
+template <std::size_t size>
+bool is_one_of(std::string_view word, const std::array<std::string_view, size>& words) {
+  return std::ranges::find(words, word) != words.end();
+}
 
 bool is_identifier(char32_t c) {
   if (c < 0x80) return text::is_ascii_letter_or_digit(static_cast<char>(c)) || c == '_' || c == '$';
@@ -45,13 +58,13 @@ class Reader {
   }
 
  private:
-  /// False for something without an end.
+  /// False for something without an end, and in doubt.
   bool read_code() {
     const std::size_t start = at_;
     const char32_t character = text::next_character(text_, at_);
     const char next = at_ < text_.size() ? text_[at_] : '\0';
     if (character == '"' || character == '\'') {
-      set_significant(0, character);
+      note_value();
       return skip_string(static_cast<char>(character));
     }
     if (character == '/' && next == '*') {
@@ -60,14 +73,18 @@ class Reader {
       take_comment(start, end + 2);
     } else if (character == '/' && next == '/') {
       take_comment(start, line_end(text_, start));
-    } else if (character == '/' && begins_pattern()) {
-      set_significant('/', ')');
+    } else if (character == '/' && slash() != Slash::Divides) {
+      if (slash() == Slash::Unclear) return false;
+      note_value();
       return skip_pattern();
+    } else if (character == '\\') {
+      return false;  // a word with an escaped letter
     } else if (character == '`') {
       states_.push_back({.is_template = true});
     } else if (!text::is_white_space(character)) {
-      note_significant(character, text_.substr(start, at_ - start));
+      count_parenthesis(character);
       count_brace(character);
+      note_significant(character, start);
     }
     return true;
   }
@@ -79,9 +96,11 @@ class Reader {
     } else if (c == '$' && at_ < text_.size() && text_[at_] == '{') {
       ++at_;
       states_.push_back({.is_nested = true});
+      before_last_ = last_ = 0;
+      word_ = {};
     } else if (c == '`') {
       states_.pop_back();
-      set_significant(0, '`');
+      note_value();
     }
   }
 
@@ -91,6 +110,18 @@ class Reader {
     if (character != '}') return;
     if (state.depth > 0) --state.depth;
     else if (state.is_nested) states_.pop_back();
+  }
+
+  void count_parenthesis(char32_t character) {
+    if (character == '(') {
+      Slash behind = Slash::Divides;
+      if (is_one_of(word_, kBeforeStatement)) behind = is_member() ? Slash::Unclear : Slash::BeginsPattern;
+      if (is_one_of(word_, kUnclear)) behind = Slash::Unclear;
+      behind_parentheses_.push_back(behind);
+    }
+    if (character != ')') return;
+    behind_last_ = behind_parentheses_.empty() ? Slash::Unclear : behind_parentheses_.back();
+    if (!behind_parentheses_.empty()) behind_parentheses_.pop_back();
   }
 
   bool skip_string(char quote) {
@@ -119,24 +150,35 @@ class Reader {
     return false;
   }
 
-  /// Whether a "/" here begins a pattern; otherwise it divides.
-  bool begins_pattern() const {
-    if (last_ == 0) return true;
-    if (last_ == before_last_ && (last_ == '+' || last_ == '-')) return false;
-    if (is_identifier(last_))
-      return std::find(kBeforePattern.begin(), kBeforePattern.end(), word_) != kBeforePattern.end();
-    return std::u32string_view(U"\"')]`}").find(last_) == std::u32string_view::npos;
+  /// What a "/" here does.
+  Slash slash() const {
+    if (last_ == ')') return behind_last_;
+    if (last_ == kValue || last_ == ']') return Slash::Divides;
+    if (last_ == '}' || last_ == '.') return Slash::Unclear;
+    if (last_ == before_last_ && (last_ == '+' || last_ == '-')) return Slash::Unclear;
+    if (!is_identifier(last_)) return Slash::BeginsPattern;
+    if (is_one_of(word_, kUnclear)) return Slash::Unclear;
+    if (!is_one_of(word_, kBeforePattern)) return Slash::Divides;
+    return is_member() ? Slash::Unclear : Slash::BeginsPattern;
   }
 
-  void note_significant(char32_t character, std::string_view bytes) {
-    if (!is_identifier(character) || !is_identifier(last_)) word_.clear();
-    if (is_identifier(character)) word_ += bytes;
+  /// Whether the last word may be the name of something's part, which can be any word.
+  bool is_member() const { return before_word_ == '.' || before_word_ == '#'; }
+
+  void note_significant(char32_t character, std::size_t start) {
+    if (!is_identifier(character)) {
+      word_ = {};
+    } else if (!word_.empty() && word_.end() == text_.begin() + start) {
+      word_ = {word_.data(), word_.size() + at_ - start};
+    } else {
+      word_ = text_.substr(start, at_ - start);
+      before_word_ = last_;
+    }
     before_last_ = std::exchange(last_, character);
   }
-  void set_significant(char32_t before_last, char32_t last) {
-    before_last_ = before_last;
-    last_ = last;
-    word_.clear();
+  void note_value() {
+    before_last_ = std::exchange(last_, kValue);
+    word_ = {};
   }
 
   void take_comment(std::size_t start, std::size_t end) {
@@ -149,11 +191,17 @@ class Reader {
   std::size_t at_ = 0;
   std::vector<State> states_ = {State{}};
 
+  /// Stands for a text or a pattern among the last characters.
+  static constexpr char32_t kValue = '"';
   /// The last two characters of code that are no white space; 0 for none.
   char32_t before_last_ = 0;
   char32_t last_ = 0;
-  /// The identifier that ends with the last one.
-  std::string word_;
+  /// The identifier that ends with the last one, and what stands before it.
+  std::string_view word_;
+  char32_t before_word_ = 0;
+  /// What a "/" does behind each open pair of parentheses, and behind the one closed last.
+  std::vector<Slash> behind_parentheses_;
+  Slash behind_last_ = Slash::Divides;
 };
 
 }  // namespace

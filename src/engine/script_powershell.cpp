@@ -21,15 +21,15 @@ struct State {
 bool is_single_quote(char32_t c) { return c == '\'' || (c >= 0x2018 && c <= 0x201B); }
 bool is_double_quote(char32_t c) { return c == '"' || (c >= 0x201C && c <= 0x201E); }
 
-/// Elsewhere "#" is a part of a word.
-bool may_begin_comment(std::string_view text, std::size_t at) {
+/// Elsewhere "#" is a part of a word, or begins a comment in some places only.
+bool begins_comment(std::string_view text, std::size_t at) {
   if (at == 0) return true;
   std::size_t before = at - 1;
   while (before > 0 && (text[before] & 0xC0) == 0x80) --before;
   const char32_t character = text::next_character(text, before);
   return text::is_white_space(character) ||
          (character < 0x80 &&
-          std::string_view("&(),;={|}").find(static_cast<char>(character)) != std::string_view::npos);
+          std::string_view("&(),;{|}").find(static_cast<char>(character)) != std::string_view::npos);
 }
 
 bool is_blank_up_to_line_end(std::string_view text, std::size_t at) {
@@ -76,12 +76,15 @@ class Reader {
  private:
   using IsQuote = bool (*)(char32_t);
 
-  /// False for a comment without an end.
+  /// False for a comment without an end, and in doubt.
   bool read_code() {
     State& state = states_.back();
-    if (character_ == '#' && may_begin_comment(text_, start_)) {
+    const bool is_block = character_ == '<' && next_ == '#';
+    if ((character_ == '#' || is_block) && (start_ == escaped_end_ || !begins_comment(text_, start_)))
+      return false;
+    if (character_ == '#') {
       take_comment(line_end(text_, start_));
-    } else if (character_ == '<' && next_ == '#' && may_begin_comment(text_, start_)) {
+    } else if (is_block) {
       const std::size_t end = text_.find("#>", start_ + 2);
       if (end == std::string_view::npos) return false;
       take_comment(end + 2);
@@ -100,6 +103,7 @@ class Reader {
       states_.push_back({is_single_quote(next_) ? Kind::SingleHere : Kind::DoubleHere});
     } else if (character_ == '`') {
       take_next();
+      escaped_end_ = at_;
     }
     return true;
   }
@@ -149,6 +153,8 @@ class Reader {
   std::size_t start_ = 0;
   std::size_t at_ = 0;
   std::size_t behind_next_ = 0;
+  /// Behind the last escaped character, which is a part of a word even when it is white space.
+  std::size_t escaped_end_ = std::string_view::npos;
 };
 
 }  // namespace

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
+#include <zlib.h>
 
-#include "engine/byte_source.h"
+#include "engine/zip_directory.h"
 
 namespace engine {
 
@@ -23,12 +24,14 @@ struct ZipEntry {
 class ZipReader {
  public:
   explicit ZipReader(ByteSource source);
+  ZipReader(const ZipReader&) = delete;
   ~ZipReader();
 
   /// The next entry; nothing at the directory's end, or where it can't be read.
   std::optional<ZipEntry> next();
-  /// After the last entry: whether the directory held all that it promised. False for what is no archive.
-  bool was_whole() const;
+  /// After the last entry, once all were read: whether no other program can find anything else in the file.
+  /// False for what is no archive.
+  bool is_certain() const { return directory_.is_certain() && !has_bytes_behind_; }
 
   /// Begins with the current entry's content; false when it is encrypted, damaged, or compressed by a method
   /// other than deflate.
@@ -38,8 +41,23 @@ class ZipReader {
   std::optional<std::size_t> read(std::span<char> piece);
 
  private:
-  struct Library;
-  std::unique_ptr<Library> library_;
+  std::size_t read_packed(std::span<char> piece);
+  std::optional<std::size_t> read_deflated(std::span<char> piece);
+
+  ByteSource source_;
+  ZipDirectory directory_{source_};
+  ListedEntry entry_;
+  /// Whether some content's deflated bytes ended before the entry did.
+  bool has_bytes_behind_ = false;
+
+  // The opened entry.
+  uint64_t packed_at_ = 0;
+  uint64_t packed_left_ = 0;
+  uint64_t read_ = 0;
+  uLong checksum_ = 0;
+  z_stream inflater_{};
+  std::array<char, 16384> packed_;
+  bool is_inflated_ = false;
 };
 
 }  // namespace engine

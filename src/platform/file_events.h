@@ -1,13 +1,17 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "base/result.h"
 #include "base/tasks.h"
+#include "base/times.h"
 
 /// What happens to files below folders, told as it happens. One instance serves every monitor.
 namespace platform {
@@ -15,7 +19,7 @@ namespace platform {
 enum class FileEventKind {
   /// Closed after writing.
   Written,
-  /// New here: closed after its first writing, linked, or found in a folder that is new here itself.
+  /// New here: closed after its first writing, linked, or written lately in a folder that is new here itself.
   Created,
   /// Came from a place that nobody watches.
   MovedIn,
@@ -24,13 +28,19 @@ enum class FileEventKind {
   /// The new name. Its RenamedFrom came before it.
   RenamedTo,
   Removed,
+  /// An older file of which nobody has told: its folder came with it, or nobody watched when it changed.
+  Found,
+  /// A folder's new name; what lies in it moved along and is not told one by one.
+  FolderRenamed,
 };
 
-/// Of everything that is not a folder: a name may stand for a link, a pipe or a device, so look before
-/// opening it. By the time it is told, anything may have happened to it again.
+/// Of everything that is not a folder, but for FolderRenamed: a name may stand for a link, a pipe or a
+/// device, so look before opening it. By the time it is told, anything may have happened to it again.
 struct FileEvent {
   FileEventKind kind;
   std::filesystem::path path;
+  /// The folder's old name.
+  std::filesystem::path was = {};
   friend bool operator==(const FileEvent&, const FileEvent&) = default;
 };
 
@@ -38,6 +48,14 @@ struct FileEvent {
 struct UnwatchedFolder {
   std::filesystem::path folder;
   AppError error;
+};
+
+/// Everything that happened before the moment was told. For the next watch, also after a restart, to go on
+/// from there.
+struct ToldUntil {
+  times::Time moment;
+  /// The numbers of those folders that may be replaced by others without any event.
+  std::map<std::string, uint64_t> folders;
 };
 
 /// Called on the layer's own thread, which everybody shares: be quick, and never wait. What they use must
@@ -48,6 +66,8 @@ struct FileEventReceiver {
   /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is
   /// tried again until it can, or is gone.
   std::function<void(const UnwatchedFolder&)> unwatched = [](const UnwatchedFolder&) {};
+  /// Now and then, after the events.
+  std::function<void(const ToldUntil&)> told_until = [](const ToldUntil&) {};
 };
 
 /// The watch over some folders, each with everything below it. It ends with this object; a call that is under
@@ -70,10 +90,11 @@ class FileEvents {
   static std::shared_ptr<FileEvents> make(Tasks& tasks, std::vector<std::filesystem::path> left_out);
   virtual ~FileEvents() = default;
 
-  /// Begins to watch and returns at once; what the folders hold already is not told. Fails when the system
-  /// gives no watcher or no thread.
+  /// Begins to watch and returns at once. What the folders hold already is not told, but for what changed
+  /// since an earlier watch. Fails when the system gives no watcher or no thread.
   virtual Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
-                                                   FileEventReceiver receiver) = 0;
+                                                   FileEventReceiver receiver,
+                                                   std::optional<ToldUntil> since = {}) = 0;
 };
 
 }  // namespace platform

@@ -19,5 +19,7 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
 /// Where what lies on no disk of this computer is mounted: other computers' folders, which may keep a reader
 /// waiting for ever, and the system's views of itself. Not those that hold this person's home.
 Result<std::set<std::string>> mounts_without_disk();
+/// Where everything else is mounted.
+Result<std::set<std::string>> mounts_of_disks();
 
 }  // namespace platform

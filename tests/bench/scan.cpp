@@ -131,6 +131,10 @@ int main(int count, char** arguments) {
   const engine::YaraEngine rules(data / "yara_rules");
   measure([&] { return plain_loop(tree, rules, true); });  // whatever fits is in memory for both
 
+  // The scan remembers no file of the last minute, and the tree may have been made just now.
+  const auto made = std::filesystem::last_write_time(tree.native() + ".made");
+  std::this_thread::sleep_until(made + std::chrono::minutes(1));
+
   constexpr int kRounds = 3;
   constexpr Measured kNone{1e9, 0};
   std::array<Measured, 2> ours{kNone, kNone};

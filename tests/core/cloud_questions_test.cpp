@@ -1,7 +1,9 @@
 #include "engine/cloud_questions.h"
 
+#include <atomic>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "test_clock.h"
 
@@ -23,7 +25,7 @@ class Cloud : public testing::Test {
     for (const std::string& entry : entries) file.result.archive_entries.push_back(hashes(entry));
     questions_.add(file);
   }
-  auto drain() { return questions_.drain_cloud_lookups({}); }
+  auto drain() { return questions_.last_detections(1min, {}); }
 
   std::vector<engine::ThreatLookupResult> known_;
   bool answers_ = true;
@@ -99,6 +101,24 @@ TEST_F(Cloud, ASilentServiceIsLeftInPeaceForLongerAndLonger) {
   answers_ = false;
   EXPECT_TRUE(ask_after(0s));
   EXPECT_TRUE(ask_after(60s));
+}
+
+TEST_F(Cloud, IsAskedBesideTheScanAndNotWaitedForTooLong) {
+  std::atomic<int> asked = 0;
+  engine::CloudQuestions questions(
+      [&](const auto&, const std::stop_token& stop) -> Result<engine::CloudDetections> {
+        ++asked;
+        while (!stop.stop_requested()) std::this_thread::sleep_for(1ms);
+        return error::config("Network error: none");
+      },
+      rechecks_, clock_);
+  constexpr int kFiles = 2000;
+  for (int i = 0; i < kFiles; ++i) questions.add({"/file", {.hashes = hashes("x"), .fully_examined = true}});
+  while (asked < 4) std::this_thread::sleep_for(1ms);
+  EXPECT_THAT(questions.detections(), IsEmpty());
+  EXPECT_THAT(questions.last_detections(10ms, {}), IsEmpty());
+  EXPECT_EQ(questions.unchecked(), kFiles);
+  EXPECT_THAT(rechecks_.cleared(), IsEmpty());
 }
 
 }  // namespace

@@ -1,13 +1,16 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/scan_file.h"
 #include "private_folder.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -21,27 +24,26 @@ class Cache : public testing::Test {
     files::replace(path, content).value();
     return path;
   }
-  /// Long enough for the disk's clock to have moved on.
-  static void settle() { std::this_thread::sleep_for(30ms); }
-
   std::optional<hasher::FileHashes> cached(const std::filesystem::path& path) {
     return cache_->get_cached_hashes(path, files::facts(path).value());
   }
   void remember(const std::filesystem::path& path) {
-    cache_->update(path, files::facts(path).value(), hasher::hash_bytes("content"));
+    cache_->update(path, files::open_regular(path).value(), files::facts(path).value(),
+                   hasher::hash_bytes("content"));
   }
 
   PrivateFolder folder_;
+  TestClock clock_;
   std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_).value();
+  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_, clock_).value();
 };
 
 TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
   const auto path = write("file", "one");
-  settle();
+  clock_.turn(1h);
   remember(path);
   cache_->save(*store_);
-  cache_ = FileHashCache::open(*store_).value();
+  cache_ = FileHashCache::open(*store_, clock_).value();
   EXPECT_EQ(cached(path), hasher::hash_bytes("content"));
 
   // Another content of the same size, and the time of the old one.
@@ -57,8 +59,9 @@ TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
 TEST_F(Cache, NeverKeepsTheOldDigestOfAFileThatChangedMeanwhile) {
   constexpr uint64_t kSize = 4 << 20;
   const auto path = write("file", std::string(kSize, 'a'));
+  clock_.turn(1h);
   for (int round = 0; round < 20; ++round) {
-    settle();
+    std::this_thread::sleep_for(30ms);  // long enough for the disk's clock to have moved on
     std::jthread writer([&] {
       std::this_thread::sleep_for(round * 500us);
       const OpenFile file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
@@ -71,9 +74,31 @@ TEST_F(Cache, NeverKeepsTheOldDigestOfAFileThatChangedMeanwhile) {
   }
 }
 
+TEST_F(Cache, KeepsNoDigestOfWhatMayChangeUnseen) {
+  const auto path = write("file", "one");
+  const OpenFile file(::open(path.c_str(), O_RDWR | O_CLOEXEC));
+  auto* const mapped =
+      static_cast<char*>(::mmap(nullptr, 3, PROT_READ | PROT_WRITE, MAP_SHARED, file.number(), 0));
+  ASSERT_NE(mapped, MAP_FAILED);
+  mapped[0] = 'O';
+  std::this_thread::sleep_for(30ms);
+  clock_.turn(times::now() - clock_.now());
+  engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
+  mapped[0] = 'o';
+  EXPECT_EQ(cached(path), std::nullopt);
+  ::munmap(mapped, 3);
+
+  const std::filesystem::path in_memory = "/dev/shm/quelvane-test-" + std::to_string(::getpid());
+  files::replace(in_memory, "one").value();
+  clock_.turn(1h);
+  remember(in_memory);
+  EXPECT_EQ(cached(in_memory), std::nullopt);
+  files::remove(in_memory).value();
+}
+
 TEST_F(Cache, DoesNotMixUpPathsThatAreNoText) {
   const auto path = write("file\xFF", "one");
-  settle();
+  clock_.turn(1h);
   remember(path);
   EXPECT_EQ(cache_->size(), 0u);
 }
@@ -113,7 +138,7 @@ TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {
     rows.push_back({path.native(), {hashes.sha256, hashes.md5, 1, 0, 1}});
   }
   store_->upsert_cache_entries(rows).value();
-  cache_ = FileHashCache::open(*store_).value();
+  cache_ = FileHashCache::open(*store_, clock_).value();
   ASSERT_EQ(cache_->size(), 4u);
 
   const auto counts = cache_->prune(*store_, 2, 0ns, {}).value();

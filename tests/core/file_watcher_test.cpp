@@ -150,6 +150,62 @@ TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
   EXPECT_TRUE(soon([&] { return stats().files_monitored >= 20'001; })) << stats().files_monitored;
 }
 
+/// Examines an archive for as long as the test wants.
+class SlowWithArchives : public engine::plugin::DetectionEngine {
+ public:
+  std::string display_name() const override { return "Slow"; }
+  std::optional<engine::plugin::EngineFinding> inspect(const std::filesystem::path& file,
+                                                       const hasher::FileHashes&) const override {
+    while (file.extension() == ".zip" && is_slow) std::this_thread::sleep_for(1ms);
+    return std::nullopt;
+  }
+  std::atomic<bool> is_slow = true;
+};
+
+TEST_F(FileWatcherTest, ArchivesHoldUpNoOtherFile) {
+  const auto slow = std::make_shared<SlowWithArchives>();
+  engine::plugin::add(slow);
+  write("a.zip", "no archive");
+  write("b.zip", "no archive either");
+  std::this_thread::sleep_for(100ms);
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+  slow->is_slow = false;
+  EXPECT_TRUE(soon([&] { return stats().files_monitored == 3; }));
+}
+
+TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
+  const auto old = write("old/script.sh", "echo hello");
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  watcher_.stop();
+  write("old/script.sh", eicar());
+  write("new/test.com", eicar());
+  ASSERT_TRUE(start().ok());
+  EXPECT_TRUE(vanishes(old));
+  EXPECT_TRUE(vanishes(downloads_ / "new/test.com"));
+}
+
+TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
+  const PrivateFolder folder;
+  const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
+  const times::Time moment = times::now();
+  const auto begin = [&] {
+    const auto since = monitors::ScannedUntil(store).begin();
+    return since ? std::optional(since->moment) : std::nullopt;
+  };
+  EXPECT_EQ(begin(), std::nullopt);
+  monitors::ScannedUntil noted(store);
+  noted.reached({moment, {{"/a", 5}}});
+  noted.reached({moment + 59s, {}});
+  EXPECT_EQ(monitors::ScannedUntil(store).begin()->folders.at("/a"), 5);
+  EXPECT_EQ(begin(), moment);
+  EXPECT_EQ(begin(), moment);
+  EXPECT_EQ(begin(), std::nullopt);
+  noted.ended(std::nullopt);
+  EXPECT_EQ(begin(), moment);
+  noted.ended(platform::ToldUntil{moment + 59s, {}});
+  EXPECT_EQ(begin(), moment + 59s);
+}
+
 TEST_F(FileWatcherTest, StopsAndStartsAgain) {
   watcher_.stop();
   EXPECT_FALSE(watcher_.is_running());

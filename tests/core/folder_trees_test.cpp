@@ -1,16 +1,35 @@
 #include "platform/linux/folder_trees.h"
 
+#include <atomic>
 #include <fstream>
+#include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <set>
+#include <sys/inotify.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
 #include "private_folder.h"
+
+namespace {
+
+/// By how many seconds the program's clock is ahead of the disk's: everything is old once it is written.
+std::atomic<time_t> ahead = 0;
+
+}  // namespace
+
+/// Stands in for the system library's own function in the whole test program.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+  const long result = ::syscall(SYS_clock_gettime, clock, time);
+  if (clock == CLOCK_REALTIME) time->tv_sec += ahead;
+  return static_cast<int>(result);
+}
 
 namespace {
 
@@ -30,11 +49,33 @@ class FolderTreesTest : public testing::Test {
     std::filesystem::create_directories(elsewhere_);
     write(top_ / "old/file");
     std::this_thread::sleep_for(150ms);  // older than the slack that clocks are given
-    trees_.set_tops({top_});
+    trees_.set_tops({{top_, {}}});
     EXPECT_THAT(news(), IsEmpty());
+  }
+  void TearDown() override { ahead = 0; }
+
+  /// Puts a folder with an old file, in "a/b", into the top.
+  void move_old_tree_in() {
+    std::filesystem::create_directories(elsewhere_ / "tree/a/b");
+    write(elsewhere_ / "tree/a/b/file");
+    ahead = 3600;
+    news();
+    std::filesystem::rename(elsewhere_ / "tree", top_ / "tree");
+    trees_.read_queue();
+    trees_.look_on(0s);  // "tree" alone: the rest has to wait
   }
 
   static void write(const std::filesystem::path& path) { std::ofstream(path) << "content"; }
+
+  void overflow() {
+    std::ifstream limit("/proc/sys/fs/inotify/max_queued_events");
+    std::size_t most_events = 0;
+    limit >> most_events;
+    for (std::size_t i = 0; i < most_events; i += 4) {
+      std::filesystem::rename(top_ / "old/file", top_ / "file");
+      std::filesystem::rename(top_ / "file", top_ / "old/file");
+    }
+  }
 
   std::vector<FileEvent> news() {
     do {
@@ -115,7 +156,7 @@ TEST_F(FolderTreesTest, PathsStayRightWhenFoldersMove) {
 TEST_F(FolderTreesTest, LeavesOutTheProgramsOwnFolderUnderAnyName) {
   std::filesystem::create_directories(top_ / "own/deeper");
   std::filesystem::create_directory_symlink(top_, folder_.path() / "link");
-  trees_.set_tops({folder_.path() / "link"});
+  trees_.set_tops({{folder_.path() / "link", {}}});
   news();
   write(top_ / "own/note");
   write(top_ / "own/deeper/note");
@@ -128,22 +169,55 @@ TEST_F(FolderTreesTest, WatchesATopThatComesBack) {
   news();
   write(elsewhere_ / "top/unseen");
   EXPECT_THAT(news(), IsEmpty());
-  EXPECT_TRUE(trees_.wants_retry());
   std::filesystem::create_directories(top_);
   write(top_ / "seen");
   trees_.retry();
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, top_ / "seen"}));
-  EXPECT_FALSE(trees_.wants_retry());
+  trees_.retry();
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(FolderTreesTest, WatchesTheFolderThatStandsInATopsPlace) {
+  const auto upper = folder_.path() / "upper";
+  for (const char* place : {"upper/top", "first", "second"}) {
+    std::filesystem::create_directories(folder_.path() / place);
+    write(folder_.path() / place / "file");
+  }
+  std::filesystem::create_directory_symlink("first", folder_.path() / "link");
+  trees_.set_tops({{upper / "top", {}}, {folder_.path() / "link", {}}});
+  news();
+  std::filesystem::rename(upper, folder_.path() / "away");
+  std::filesystem::create_directories(upper / "top/deeper");
+  write(upper / "top/deeper/new");
+  std::filesystem::remove(folder_.path() / "link");
+  std::filesystem::create_directory_symlink("second", folder_.path() / "link");
+  EXPECT_THAT(news(), IsEmpty());
+  trees_.retry();
+  EXPECT_THAT(news(),
+              UnorderedElementsAre(FileEvent{FileEventKind::Created, upper / "top/deeper/new"},
+                                   FileEvent{FileEventKind::Created, folder_.path() / "second/file"}));
+  write(folder_.path() / "away/top/file");
+  write(folder_.path() / "first/file");
+  write(upper / "top/deeper/new");
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, upper / "top/deeper/new"}));
+}
+
+TEST_F(FolderTreesTest, OldFilesAreFoundThoughTheirFolderIsRenamedBeforeAnybodyLooked) {
+  move_old_tree_in();
+  std::filesystem::rename(top_ / "tree/a", top_ / "tree/c");
+  trees_.look_on(0s);  // "a" is gone, and nobody has heard of it
+  std::filesystem::rename(top_ / "tree", top_ / "renamed");
+  EXPECT_THAT(news(), testing::Contains(FileEvent{FileEventKind::Found, top_ / "renamed/c/b/file"}));
+}
+
+TEST_F(FolderTreesTest, OldFilesAreFoundThoughTheQueueOverflowed) {
+  move_old_tree_in();
+  overflow();
+  EXPECT_THAT(news(), testing::Contains(FileEvent{FileEventKind::Found, top_ / "tree/a/b/file"}));
 }
 
 TEST_F(FolderTreesTest, LooksThroughFoldersWhenTheQueueOverflowed) {
-  std::ifstream limit("/proc/sys/fs/inotify/max_queued_events");
-  std::size_t most_events = 0;
-  limit >> most_events;
-  for (std::size_t i = 0; i < most_events; i += 4) {
-    std::filesystem::rename(top_ / "old/file", top_ / "file");
-    std::filesystem::rename(top_ / "file", top_ / "old/file");
-  }
+  overflow();
   std::filesystem::create_directories(top_ / "late/folder");
   write(top_ / "late/folder/file");
   write(top_ / "old/file");
@@ -156,37 +230,98 @@ TEST_F(FolderTreesTest, LooksThroughFoldersWhenTheQueueOverflowed) {
                                          top_ / "x/moved"));
 }
 
-/// In a process of its own with room for few watches.
-TEST_F(FolderTreesTest, TellsThatTheTableOfWatchesIsFullAndGoesOnWhenItIsNot) {
+TEST_F(FolderTreesTest, AnotherFolderSinceAnEarlierWatchBringsItsOldFiles) {
+  news();
+  const platform::ToldUntil since = trees_.told_until();
+  EXPECT_EQ(since.folders.size(), 1u);
+  ahead = 3600;
+  const auto told_by_next_watch = [&] {
+    trees_ = FolderTrees::open({}).value();
+    trees_.set_tops({{top_, since}});
+    return news();
+  };
+  EXPECT_THAT(told_by_next_watch(), IsEmpty());
+  std::filesystem::rename(top_, elsewhere_ / "top");
+  std::filesystem::create_directories(elsewhere_ / "other/a");
+  write(elsewhere_ / "other/a/file");
+  std::filesystem::rename(elsewhere_ / "other", top_);
+  EXPECT_THAT(told_by_next_watch(), ElementsAre(FileEvent{FileEventKind::Found, top_ / "a/file"}));
+}
+
+/// In a process that may change the system's settings for itself alone; 0 when all went well.
+int apart(const std::function<int()>& work) {
   const pid_t child = ::fork();
   if (child == 0) {
-    if (::unshare(CLONE_NEWUSER) != 0) ::_exit(2);
+    const std::string user = std::to_string(::getuid()), group = std::to_string(::getgid());
+    if (::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) ::_exit(2);
+    std::ofstream("/proc/self/uid_map") << "0 " << user << " 1";
+    std::ofstream("/proc/self/setgroups") << "deny";
+    std::ofstream("/proc/self/gid_map") << "0 " << group << " 1";
+    ::_exit(work());
+  }
+  int status = 0;
+  ::waitpid(child, &status, 0);
+  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItMisses) {
+  const int failed = apart([&] {
     std::ofstream limit("/proc/sys/user/max_inotify_watches");
-    if (!(limit << 3 << std::flush)) ::_exit(2);
+    if (!(limit << 8 << std::flush)) return 2;
     FolderTrees trees = FolderTrees::open({}).value();
     const auto look = [&] {
       while (trees.is_looking()) trees.look_on(1s);
       trees.read_queue();
     };
-    for (const char* name : {"a", "b", "c"}) std::filesystem::create_directory(top_ / name);
-    trees.set_tops({top_});
+    for (const char* name : {"a/1", "a/2", "b/1", "b/2", "c/1", "c/2"}) {
+      std::filesystem::create_directories(top_ / name);
+    }
+    trees.set_tops({{top_, {}}});
     look();
     const auto unwatched = trees.unwatched();
-    if (unwatched.size() != 1 || unwatched[0].error.system_error != ENOSPC) ::_exit(3);
+    if (unwatched.size() != 1 || unwatched[0].error.system_error != ENOSPC) return 3;
+    if (unwatched[0].folder.parent_path().parent_path() != top_) return 4;
+    const int others = ::inotify_init1(0);
+    for (const char* name : {"a", "b"}) {
+      if (::inotify_add_watch(others, (top_ / name).c_str(), IN_CREATE) < 0) return 5;
+    }
     write(unwatched[0].folder / "missed");
     trees.retry();
     look();
-    if (trees.unwatched().size() != 1 || !trees.take_events().empty()) ::_exit(4);
+    if (trees.unwatched().size() != 1 || !trees.take_events().empty()) return 6;
     limit.seekp(0);
     limit << 100 << std::flush;
     trees.retry();
     look();
-    ::_exit(trees.unwatched().empty() && trees.take_events().size() == 1 ? 0 : 5);
-  }
-  int status = 0;
-  ::waitpid(child, &status, 0);
-  if (WEXITSTATUS(status) == 2) GTEST_SKIP() << "no user namespaces here";
-  EXPECT_EQ(status, 0) << WEXITSTATUS(status);
+    const auto told = trees.take_events();
+    const bool is_told =
+        std::ranges::find(told, unwatched[0].folder / "missed", &FileEvent::path) != told.end();
+    return trees.unwatched().empty() && is_told ? 0 : 7;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
+  const int failed = apart([&] {
+    const auto tells = [&](const std::filesystem::path& file) {
+      trees_.retry();
+      const auto told = news();
+      return std::ranges::find(told, file, &FileEvent::path) != told.end();
+    };
+    for (const auto& folder : {top_ / "old", top_}) {
+      if (::mount("none", folder.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+      write(folder / "mounted");
+      if (!tells(folder / "mounted")) return 3;
+      write(folder / "later");
+      if (!tells(folder / "later")) return 4;
+      if (::umount(folder.c_str()) != 0) return 5;
+      if (!tells(top_ / "old/file")) return 6;
+    }
+    return 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace

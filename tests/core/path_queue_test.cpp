@@ -23,31 +23,56 @@ std::vector<std::string> take_all(PathQueue& queue) {
 
 TEST(PathQueue, GivesEveryPathOnceAndProgramsFirst) {
   PathQueue queue;
-  queue.push("text", false);
-  queue.push("program", true);
-  queue.push("text", false);
-  queue.push("known", false);
-  queue.push("second program", true);
-  queue.push_first("again");
-  queue.push_first("known");
+  for (int i = 0; i < 10'000; ++i) queue.push("/a/text", false);
+  queue.push("/b/program", true);
+  queue.push("/a/text", false);
+  queue.push("/c/program", true);
+  queue.push("/b/program", true);
+  queue.push_first("/a/again");
+  queue.push_first("/a/known");
+  queue.push_later("/a/later", Moment::clock::now() + 50ms);
   EXPECT_TRUE(queue.is_urgent());
-  EXPECT_THAT(take_all(queue), ElementsAre("known", "again", "program", "second program", "text"));
+  EXPECT_THAT(take_all(queue), ElementsAre("/a/known", "/a/again", "/b/program", "/c/program", "/a/text"));
   EXPECT_FALSE(queue.is_urgent());
-  queue.push("text", false);
-  EXPECT_THAT(take_all(queue), ElementsAre("text"));
+  queue.push("/a/text", false);
+  EXPECT_THAT(take_all(queue), ElementsAre("/a/text"));
+  EXPECT_EQ(queue.next({}, std::nullopt), "/a/later");
 }
 
-TEST(PathQueue, CountsWhatItTurnsAway) {
+TEST(PathQueue, WhatWaitsFollowsItsFolder) {
   PathQueue queue;
-  for (std::size_t i = 0; i < PathQueue::kMostPaths; ++i) queue.push(std::to_string(i), false);
-  queue.push("0", false);
-  queue.push("turned away", true);
-  queue.push_first("harmful");
-  EXPECT_EQ(queue.take_dropped(), 1u);
-  EXPECT_EQ(queue.take_dropped(), 0u);
-  const auto paths = take_all(queue);
-  EXPECT_EQ(paths.size(), PathQueue::kMostPaths + 1);
-  EXPECT_EQ(paths.front(), "harmful");
+  for (const char* path : {"/a/x/0", "/a/x/1", "/a/x/2", "/a/x/y/3", "/a/xy/4", "/b/y/5"})
+    queue.push(path, false);
+  EXPECT_EQ(queue.next({}, std::nullopt), "/a/x/0");
+  queue.push("/a/x/6", false);  // its folder has its turn
+  queue.push_first("/a/x/7");
+  queue.push_later("/a/x/8", Moment::clock::now());
+  queue.folder_renamed("/a/x", "/b");
+  queue.folder_renamed("/c", "/d");
+  EXPECT_THAT(take_all(queue), testing::UnorderedElementsAre("/b/0", "/b/1", "/b/2", "/b/y/3", "/a/xy/4",
+                                                             "/b/y/5", "/b/6", "/b/7", "/b/8"));
+}
+
+TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {
+  PathQueue queue;
+  queue.push("/log", false);
+  queue.next({}, std::nullopt);
+  queue.push("/log", false);  // it also changes while it is scanned
+  std::this_thread::sleep_for(20ms);
+  const Moment since = Moment::clock::now();
+  EXPECT_THAT(take_all(queue), IsEmpty());
+  for (int i = 0; i < 10; ++i) queue.push("/log", false);
+  queue.push("/other", false);
+  EXPECT_THAT(take_all(queue), ElementsAre("/other"));
+  EXPECT_LT(queue.done_until(), since) << "it changed after its last scan had begun";
+  std::optional<std::string> path;
+  while (!path) path = queue.next({}, std::nullopt);
+  EXPECT_EQ(path, "/log");
+  EXPECT_GE(Moment::clock::now() - since, 150ms);
+  EXPECT_THAT(take_all(queue), IsEmpty());
+  EXPECT_GT(queue.done_until(), since);
+  queue.push_later("/retry", since + 1h);
+  EXPECT_EQ(queue.done_until(), std::nullopt);
 }
 
 TEST(PathQueue, EndsAWaitWhenItIsWokenClosedOrTold) {
@@ -74,24 +99,13 @@ TEST(QuarantineRetries, TriesSixTimesLaterAndLater) {
   QuarantineRetries retries;
   Moment now;
   for (const auto delay : {2s, 5s, 15s, 30s, 60s, 120s}) {
-    ASSERT_TRUE(retries.failed("file", now));
-    EXPECT_EQ(retries.next_due(), now + delay);
-    EXPECT_THAT(retries.take_due(now + delay - 1ms), IsEmpty());
+    ASSERT_EQ(retries.failed("file", now), now + delay);
     now += delay;
-    EXPECT_THAT(retries.take_due(now), ElementsAre("file"));
-    EXPECT_THAT(retries.take_due(now), IsEmpty()) << "it is on its way already";
   }
-  EXPECT_FALSE(retries.failed("file", now));
-  EXPECT_EQ(retries.next_due(), std::nullopt);
-  EXPECT_TRUE(retries.failed("file", now)) << "a new turn for a file that is written again";
-}
-
-TEST(QuarantineRetries, ForgetsWhatIsSettled) {
-  QuarantineRetries retries;
-  retries.failed("a", Moment());
-  retries.failed("b", Moment() + 1s);
-  retries.settled("a");
-  EXPECT_EQ(retries.next_due(), Moment() + 3s);
+  EXPECT_EQ(retries.failed("file", now), std::nullopt);
+  EXPECT_EQ(retries.failed("file", now), now + 2s) << "a new turn for a file that is written again";
+  retries.settled("file");
+  EXPECT_EQ(retries.failed("file", now), now + 2s);
 }
 
 }  // namespace

@@ -71,7 +71,8 @@ class FullTable : public platform::FileEvents {
     }
   };
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
-                                                     platform::FileEventReceiver) override {
+                                                     platform::FileEventReceiver,
+                                                     std::optional<platform::ToldUntil>) override {
     return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>());
   }
 };
@@ -81,8 +82,9 @@ class PrivateEvents : public platform::FileEvents {
  public:
   explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {}
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
-                                                     platform::FileEventReceiver receiver) override {
-    return events_->watch({folder_.path()}, std::move(receiver));
+                                                     platform::FileEventReceiver receiver,
+                                                     std::optional<platform::ToldUntil> since) override {
+    return events_->watch({folder_.path()}, std::move(receiver), std::move(since));
   }
 
  private:

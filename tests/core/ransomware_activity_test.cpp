@@ -62,7 +62,8 @@ TEST_F(Activity, ManyDifferentFilesOfOneFolderAreSuspicious) {
     now_ += 1min;
     if (after == 0) continue;
     EXPECT_EQ(found_->folder, kDocuments / folder);
-    EXPECT_THAT(found_->files, SizeIs(after == 3 ? 0 : std::min(after, 12))) << folder;
+    EXPECT_THAT(found_->files, SizeIs(std::min(after, 12))) << folder;
+    EXPECT_EQ(found_->is_by_name, after == 3) << folder;
   }
 }
 
@@ -80,7 +81,7 @@ TEST_F(Activity, FilesThatVanishElsewhereMakeToolsFoldersCount) {
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
   remove("letter.docx");
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 20);
-  tracker_.looked(found_->folder, false, now_);
+  tracker_.looked(*found_, false, now_);
   now_ += 1min;
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
 }
@@ -90,12 +91,12 @@ TEST_F(Activity, AFolderIsLookedAtOnceAndThenHasItsQuiet) {
   EXPECT_EQ(again(), 20);
   EXPECT_EQ(found_->files.front(), kDocuments / "a/20");
   EXPECT_EQ(again(), 0);  // its files are being looked at
-  tracker_.looked(kDocuments / "a", false, now_);
+  tracker_.looked({kDocuments / "a"}, false, now_);
   now_ += 29s;
   EXPECT_EQ(again(), 0);
   now_ += 1s;
   EXPECT_EQ(again(), 20);
-  tracker_.looked(kDocuments / "a", true, now_);
+  tracker_.looked({kDocuments / "a"}, true, now_);
   now_ += 24h;
   EXPECT_EQ(again(), 0);  // it has raised its alert
 }
@@ -104,7 +105,7 @@ TEST_F(Activity, WhatChangesWhileAFolderIsLeftAloneIsLookedAtAfterwards) {
   const auto change = [&](int files) { return suspicious_after(FileEventKind::Written, "a", "", files); };
   EXPECT_EQ(change(20), 20);
   EXPECT_EQ(change(5), 0);  // during the look
-  tracker_.looked(kDocuments / "a", false, now_);
+  tracker_.looked({kDocuments / "a"}, false, now_);
   EXPECT_EQ(change(20), 0);
   EXPECT_THAT(tracker_.after_quiet(now_ + 29s), SizeIs(0));
   now_ += 30s;
@@ -113,15 +114,21 @@ TEST_F(Activity, WhatChangesWhileAFolderIsLeftAloneIsLookedAtAfterwards) {
   EXPECT_THAT(again[0].files, SizeIs(12));
   EXPECT_EQ(again[0].files.front(), kDocuments / "a/20");
 
-  tracker_.looked(kDocuments / "a", false, now_);
+  tracker_.looked({kDocuments / "a"}, false, now_);
   EXPECT_EQ(change(19), 0);
   now_ += 1min;
   EXPECT_THAT(tracker_.after_quiet(now_), SizeIs(0));
   EXPECT_FALSE(tracker_.any_quiet());
 
   EXPECT_EQ(change(20), 20);
-  tracker_.looked(kDocuments / "a", false, now_);
+  tracker_.looked({kDocuments / "a"}, false, now_);
   EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".locked", 3), 3) << "no quiet for these";
+  const monitors::SuspiciousFolder named = *found_;
+  EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".enc", 9), 0) << "they are being looked at";
+  EXPECT_FALSE(tracker_.looked(named, false, now_));
+  EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".enc", 1), 1);
+  EXPECT_TRUE(tracker_.looked(named, true, now_));
+  EXPECT_FALSE(tracker_.looked({kDocuments / "a"}, true, now_)) << "it has raised its alert";
 }
 
 TEST(RansomwareNames, FoldersThatProgramsKeep) {

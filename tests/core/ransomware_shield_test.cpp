@@ -78,6 +78,15 @@ TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
   EXPECT_EQ(store_->module_alerts()->at("ransomware").count, 1);
 }
 
+TEST_F(RansomwareShieldTest, ThreeRandomFilesWithTheNamesOfRansomwareAreEnough) {
+  for (int i = 0; i < 3; ++i) {
+    const auto photo = documents_ / numbered("photo", i);
+    write(photo, "\xFF\xD8\xFF" + random_bytes(5000));
+    std::filesystem::rename(photo, photo.native() + ".jpg.locked");
+  }
+  EXPECT_THAT(alerts_in_the_end(), SizeIs(1));
+}
+
 TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
   // An office program writes the new document beside the old one and renames it.
   for (int i = 0; i < 20; ++i) {
@@ -91,6 +100,7 @@ TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
       "&&"
       "git add . && git -c user.name=a -c user.email=a@b.invalid commit -m all");
   run("git clone project cloned");
+  run("for i in 1 2 3 4; do cp project/data$i.txt project/settings$i.yml.enc; done");
   run("cd cloned && for i in $(seq 30); do g++ -c f$i.cpp & done; wait; ar rc all.a *.o && rm *.o");
   EXPECT_THAT(alerts_in_the_end(), IsEmpty());
 }

@@ -12,6 +12,12 @@ namespace {
 using namespace std::string_literals;
 using monitors::is_scrambled;
 
+std::string packets(std::size_t size, std::size_t first) {
+  std::string content = random_bytes(70'000);
+  for (std::size_t at = first; at < content.size(); at += size) content[at] = 'G';
+  return content;
+}
+
 TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
   const PrivateFolder folder;
   const auto file = folder.path() / "file";
@@ -37,6 +43,10 @@ TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
       {"zlib", "\x78\x9C" + random, false},
       {"no zlib", "\x78\x9D" + random, true},
       {"video", "?\0\0\0ftyp"s + random, false},
+      {"MPEG audio", "\xFF\xE2" + random, false},
+      {"JPEG 2000", "\0\0\0\x0CjP  "s + random, false},
+      {"transport stream", packets(188, 0), false},
+      {"transport stream of a camera", packets(192, 4), false},
       {"random behind the beginning", std::string(64 * 1024, 'a') + random, false},
   };
   for (const auto& [what, content, scrambled] : cases) {
@@ -53,6 +63,18 @@ TEST(ScrambledFiles, NeitherWaitsNorFollowsLinks) {
   std::filesystem::create_symlink("random", folder.path() / "link");
   for (const char* name : {"pipe", "device", "link", "missing", "."})
     EXPECT_EQ(is_scrambled(folder.path() / name), std::nullopt) << name;
+}
+
+TEST(ScrambledFiles, ThreeWithTheNamesOfRansomwareAreEnoughWhateverTheyBeginWith) {
+  const PrivateFolder folder;
+  std::vector<std::filesystem::path> files;
+  for (const std::string& content : {std::string(5000, 'a'), "PK\3\4" + random_bytes(5000),
+                                     random_bytes(5000), random_bytes(500), random_bytes(5000)}) {
+    EXPECT_FALSE(monitors::some_look_random(files));
+    files.push_back(folder.path() / std::to_string(files.size()));
+    files::replace(files.back(), content).value();
+  }
+  EXPECT_TRUE(monitors::some_look_random(files));
 }
 
 TEST(ScrambledFiles, TwoThirdsOfAtLeastFour) {

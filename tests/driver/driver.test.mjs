@@ -38,7 +38,8 @@ test("brings an old store up to date once, and keeps what is in it", async (t) =
     const driver = new Driver(home);
     assert.deepEqual(await driver.started(), { ready: true });
     assert.equal((await driver.call("get_gaming_mode")).ok, true);
-    settings.push((await driver.call("get_settings")).ok);
+    const { realtime_scanned_until, ...others } = (await driver.call("get_settings")).ok;
+    settings.push(others);
     await driver.end();
   }
   assert.equal(settings[0].theme, "light");

@@ -23,6 +23,8 @@ constexpr auto kBetweenRetries = 10s;
 struct Subscription {
   std::set<std::string> folders;
   FileEventReceiver receiver;
+  /// Until the folders are taken over.
+  std::optional<ToldUntil> since;
   std::vector<UnwatchedFolder> unwatched;
 };
 
@@ -38,7 +40,8 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
       : tasks_(tasks), left_out_(std::move(left_out)), wake_up_(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
 
   Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
-                                           FileEventReceiver receiver) override;
+                                           FileEventReceiver receiver,
+                                           std::optional<ToldUntil> since) override;
 
   /// Changes what is shared, and has the thread look at it.
   template <class Change>
@@ -62,6 +65,7 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
   void take_folders(FolderTrees& trees);
   void deliver(FolderTrees& trees);
   void tell_unwatched(const FolderTrees& trees);
+  void tell_until(const FolderTrees& trees);
 
   Tasks& tasks_;
   const std::vector<std::filesystem::path> left_out_;
@@ -91,11 +95,13 @@ class InotifyWatch : public FileWatch {
 };
 
 Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::filesystem::path>& folders,
-                                                        FileEventReceiver receiver) {
+                                                        FileEventReceiver receiver,
+                                                        std::optional<ToldUntil> since) {
   TRY(start());
   auto subscription = std::make_shared<Subscription>();
   subscription->folders.insert(folders.begin(), folders.end());
   subscription->receiver = std::move(receiver);
+  subscription->since = std::move(since);
   change([&](Shared& shared) { shared.subscriptions.push_back(subscription); });
   return std::unique_ptr<FileWatch>(std::make_unique<InotifyWatch>(shared_from_this(), subscription));
 }
@@ -119,7 +125,7 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
   while (!stop.stop_requested()) {
     take_folders(trees);
     if (!trees.is_looking()) {
-      trees.wait(wake_up_, trees.wants_retry() ? kBetweenRetries : -1ms);
+      trees.wait(wake_up_, kBetweenRetries);
       eventfd_t raised = 0;
       ::eventfd_read(wake_up_.number(), &raised);
     }
@@ -133,19 +139,24 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
     }
     deliver(trees);
     tell_unwatched(trees);
+    tell_until(trees);
   }
 }
 
 void InotifyEvents::take_folders(FolderTrees& trees) {
-  std::set<std::string> folders;
+  FolderTrees::Tops folders;
   {
     const auto shared = shared_.lock_anyway();
     if (!std::exchange(shared->folders_changed, false)) return;
     for (const auto& subscription : shared->subscriptions) {
-      folders.insert(subscription->folders.begin(), subscription->folders.end());
+      const auto since = std::exchange(subscription->since, std::nullopt);
+      for (const std::string& folder : subscription->folders) {
+        std::optional<ToldUntil>& known = folders[folder];
+        if (since) known = since;
+      }
     }
   }
-  trees.set_tops({folders.begin(), folders.end()});
+  trees.set_tops(folders);
 }
 
 /// Where the subscription's folders lie. One that was added a moment ago is not known yet.
@@ -198,6 +209,16 @@ void InotifyEvents::tell_unwatched(const FolderTrees& trees) {
     }
   }
   for (const auto& [subscription, unwatched] : news) subscription->receiver.unwatched(unwatched);
+}
+
+void InotifyEvents::tell_until(const FolderTrees& trees) {
+  if (trees.is_looking()) return;
+  std::vector<std::shared_ptr<Subscription>> subscriptions;
+  {
+    const auto shared = shared_.lock_anyway();
+    if (!shared->folders_changed) subscriptions = shared->subscriptions;
+  }
+  for (const auto& subscription : subscriptions) subscription->receiver.told_until(trees.told_until());
 }
 
 }  // namespace

@@ -1,11 +1,12 @@
 #include "platform/linux/folder_trees.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <climits>
 #include <poll.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
+
+#include "platform/mounts.h"
 
 namespace platform {
 
@@ -13,47 +14,30 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr uint32_t kWanted = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE |
-                             IN_MOVE_SELF | IN_ONLYDIR | IN_DONT_FOLLOW | IN_EXCL_UNLINK;
 /// The disk's clock is behind ours by up to a tick, and we by the time that it takes to wake up.
 constexpr auto kClockSlack = 100ms;
-/// Whoever was told of a file may come for it this much later, and not find it once its folder was renamed.
-constexpr auto kUntilFetched = 1min;
-/// For a Look: whatever is there is news.
-constexpr times::Time kAlways = times::Time::min();
-
-std::string real_place(const std::string& folder) {
-  std::error_code failed;
-  const auto place = std::filesystem::weakly_canonical(folder, failed);
-  return failed ? folder : place.string();
-}
-
-/// A file that is gone did not change.
-bool changed_since(const std::string& path, times::Time since) {
-  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return facts.ok() && facts->changed >= since;
-}
-
-AppError watch_error(int system_error) {
-  if (system_error != ENOSPC) return error::io(system_error);
-  return {error::Kind::Io, "the system's table of watched folders is full", ENOSPC};
-}
 
 }  // namespace
 
 Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out) {
   OpenFile queue(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
   if (queue.number() < 0) return error::io(errno);
-  return FolderTrees(std::move(queue), std::move(left_out));
+  FolderTrees trees(std::move(queue), std::move(left_out));
+  trees.most_watches_ = most_watches();
+  trees.mounts_ = mounts_of_disks().value_or({});
+  return trees;
 }
 
-void FolderTrees::set_tops(const std::vector<std::string>& tops) {
+void FolderTrees::set_tops(const Tops& tops) {
   const auto before = std::exchange(tops_, {});
-  for (const std::string& top : tops) {
+  const std::size_t first = looks_.size();
+  looks_.emplace_back();
+  for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
-    const std::string& place =
-        tops_.emplace(top, known != before.end() ? known->second : real_place(top)).first->second;
-    if (known == before.end()) looks_.push_back({place, times::now() - kClockSlack});
+    const bool is_new = known == before.end();
+    const std::string& place = tops_.emplace(top, is_new ? real_place(top) : known->second).first->second;
+    if (since) look_since(place, *since, first);
+    else if (is_new) looks_[first].push_back({place, times::now() - kClockSlack, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
@@ -64,18 +48,26 @@ bool FolderTrees::is_top(const std::string& folder) const {
   return std::ranges::any_of(tops_, [&](const auto& top) { return top.second == folder; });
 }
 
+void FolderTrees::forget_watch(int watch) {
+  ::inotify_rm_watch(queue_.number(), watch);
+  folders_.forget(watch);
+}
+
+void FolderTrees::forget_tree(const std::string& folder) {
+  for (const int watch : folders_.within(folder)) forget_watch(watch);
+}
+
 /// What lies in another top stays.
 void FolderTrees::stop_watching(const std::string& folder) {
   const auto is_wanted = [&](const std::string& path) {
     return std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(path, top.second); });
   };
   for (const int watch : folders_.within(folder)) {
-    if (is_wanted(*folders_.folder_of(watch))) continue;
-    ::inotify_rm_watch(queue_.number(), watch);
-    folders_.forget(watch);
+    if (!is_wanted(*folders_.folder_of(watch))) forget_watch(watch);
   }
-  std::erase_if(looks_, [&](const Look& look) { return !is_wanted(look.folder); });
+  for (Tree& tree : looks_) std::erase_if(tree, [&](const Look& look) { return !is_wanted(look.folder); });
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
+  std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
@@ -113,12 +105,7 @@ void FolderTrees::handle(const inotify_event& event) {
   if ((event.mask & IN_IGNORED) != 0) return folders_.forget(event.wd);
   if ((event.mask & IN_MOVE_SELF) != 0) {
     // Any other folder's move was told by the one above it.
-    if (is_top(*folder)) {
-      for (const int watch : folders_.within(std::string(*folder))) {
-        ::inotify_rm_watch(queue_.number(), watch);
-        folders_.forget(watch);
-      }
-    }
+    if (is_top(*folder)) forget_tree(std::string(*folder));
     return;
   }
   if (event.len == 0) return;
@@ -131,18 +118,25 @@ void FolderTrees::handle_folder(const inotify_event& event, const std::string& p
   if ((event.mask & IN_MOVED_FROM) != 0) {
     departed_[event.cookie] = {path, true};
   } else if ((event.mask & IN_CREATE) != 0) {
-    looks_.push_back({path, kAlways});
+    look_at(path, kAlways);
   } else if ((event.mask & IN_MOVED_TO) != 0) {
-    const auto departed = departed_.find(event.cookie);
-    if (departed == departed_.end()) {
-      looks_.push_back({path, kAlways});
-      return;
-    }
-    folders_.rename(departed->second.path, path);
-    departed_.erase(departed);
-    // What came a moment ago was told, or looked for, under the old name.
-    looks_.push_back({path, settled_ - kUntilFetched});
+    const auto departed = departed_.extract(event.cookie);
+    if (departed) folder_renamed(departed.mapped().path, path);
+    else look_at(path, kAlways);
   }
+}
+
+void FolderTrees::folder_renamed(const std::string& from, const std::string& to) {
+  events_.push_back({FileEventKind::FolderRenamed, to, from});
+  const bool is_news_to_somebody = std::ranges::any_of(
+      tops_, [&](const auto& top) { return lies_in(to, top.second) && !lies_in(from, top.second); });
+  if (is_news_to_somebody || !folders_.has(from)) {
+    forget_tree(from);
+    return look_at(to, kAlways);
+  }
+  folders_.rename(from, to);
+  // What came a moment ago was told, or looked for, under the old name.
+  look_at(to, settled_ - kUntilFetched);
 }
 
 void FolderTrees::handle_file(const inotify_event& event, const std::string& path) {
@@ -165,11 +159,7 @@ void FolderTrees::handle_file(const inotify_event& event, const std::string& pat
 
 void FolderTrees::end_gulp() {
   for (const auto& [number, departed] : std::exchange(departed_, {})) {
-    if (!departed.is_folder) continue;
-    for (const int watch : folders_.within(departed.path)) {
-      ::inotify_rm_watch(queue_.number(), watch);
-      folders_.forget(watch);
-    }
+    if (departed.is_folder) forget_tree(departed.path);
   }
   tell_linked_files();
 }
@@ -184,104 +174,6 @@ void FolderTrees::tell_linked_files() {
     open_files_.erase(path);
     if (is_file) tell(FileEventKind::Created, path);
   }
-}
-
-/// The system dropped events. Whatever changed since all was well is told again.
-void FolderTrees::look_everywhere() {
-  looks_.clear();
-  for (const auto& [top, place] : tops_) looks_.push_back({place, settled_});
-}
-
-void FolderTrees::look_on(std::chrono::nanoseconds longest) {
-  const auto end = std::chrono::steady_clock::now() + longest;
-  while (!looks_.empty()) {
-    Look look = std::move(looks_.back());
-    looks_.pop_back();
-    look_through(std::move(look));
-    if (std::chrono::steady_clock::now() >= end) return;
-  }
-}
-
-bool FolderTrees::is_left_out(const std::string& folder, const files::Facts& facts) const {
-  return std::ranges::any_of(left_out_, [&](const std::filesystem::path& left_out) {
-    if (!folder.ends_with(left_out.filename().native())) return false;
-    const Result<files::Facts> found = files::facts(left_out);
-    return found.ok() && found->identity == facts.identity;
-  });
-}
-
-int FolderTrees::add_watch(const std::string& folder) const {
-  return ::inotify_add_watch(queue_.number(), folder.c_str(), kWanted);
-}
-
-void FolderTrees::look_through(Look look) {
-  const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
-  if (!before.ok() || is_left_out(look.folder, *before)) return;
-  const int watch = add_watch(look.folder);
-  if (watch < 0) return failed(look, errno);
-  const bool is_new = folders_.add(watch, look.folder);
-  if (!is_new && look.since == kAlways) return;  // its watch has told everything
-
-  const bool has_changed = changed_since(look.folder, look.since);
-  if (is_new && has_changed && !is_top(look.folder)) look.since = kAlways;  // it may just have come
-  std::error_code failed;
-  for (std::filesystem::directory_iterator next(look.folder, failed), end; !failed && next != end;
-       next.increment(failed)) {
-    if (next->is_symlink(failed)) continue;
-    const std::string& path = next->path().native();
-    if (next->is_directory(failed)) {
-      looks_.push_back({path, look.since});
-    } else if (!next->is_regular_file(failed)) {
-      continue;
-    } else if (look.since == kAlways) {
-      tell(FileEventKind::Created, path);
-    } else if ((!is_new || has_changed) && changed_since(path, look.since)) {
-      tell(FileEventKind::Written, path);
-    }
-  }
-}
-
-void FolderTrees::failed(const Look& look, int system_error) {
-  // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
-  if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
-  if (system_error == EACCES && !is_top(look.folder)) return;
-  for (const auto& [top, place] : tops_) {
-    if (!lies_in(look.folder, place)) continue;
-    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error),
-                                         look.since == kAlways ? settled_ : look.since});
-  }
-}
-
-bool FolderTrees::wants_retry() const {
-  const auto is_missing = [&](const auto& top) { return !folders_.has(top.second); };
-  return !failures_.empty() || !open_files_.empty() || std::ranges::any_of(tops_, is_missing);
-}
-
-void FolderTrees::retry() {
-  if (is_looking()) return;
-  for (auto next = failures_.begin(); next != failures_.end();) {
-    const auto& [top, failure] = *next;
-    const bool is_watched = add_watch(failure.folder) >= 0;
-    if (!is_watched && errno == failure.error.system_error) {
-      ++next;
-      continue;
-    }
-    looks_.push_back({top, failure.since});
-    next = failures_.erase(next);
-  }
-  for (auto& [top, place] : tops_) {
-    if (folders_.has(place) || failures_.contains(place)) continue;
-    place = real_place(top);
-    looks_.push_back({place, kAlways});
-  }
-  // Whoever keeps a new file open for long does not keep it from being seen.
-  for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
-}
-
-std::vector<UnwatchedFolder> FolderTrees::unwatched() const {
-  std::vector<UnwatchedFolder> folders;
-  for (const auto& [top, failure] : failures_) folders.push_back({failure.folder, failure.error});
-  return folders;
 }
 
 }  // namespace platform

@@ -2,7 +2,10 @@
 
 #include <chrono>
 #include <cstdint>
+#include <deque>
 #include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -23,16 +26,17 @@ class FolderTrees {
  public:
   static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
 
-  /// The tops of the trees, as their owners call them. What a new one holds is not told.
-  void set_tops(const std::vector<std::string>& tops);
+  /// The tops of the trees, as their owners call them. What changed since an earlier watch is told; without
+  /// one, what a new top holds is old news.
+  using Tops = std::map<std::string, std::optional<ToldUntil>>;
+  void set_tops(const Tops& tops);
   /// Where a top really lies, which is how events name it; nullptr for a folder that is none.
   const std::string* place_of(const std::string& top) const {
     const auto found = tops_.find(top);
     return found == tops_.end() ? nullptr : &found->second;
   }
 
-  /// Waits until events wait in the queue, `wake_up` can be read or the time has passed; below 0 for no
-  /// limit.
+  /// Waits until events wait in the queue, `wake_up` can be read or the time has passed.
   void wait(const OpenFile& wake_up, std::chrono::milliseconds longest);
   /// Takes what waits in the queue.
   void read_queue();
@@ -41,22 +45,37 @@ class FolderTrees {
   bool is_looking() const { return !looks_.empty(); }
   void look_on(std::chrono::nanoseconds longest);
 
-  /// Whether something is amiss that retry() may mend: a top that isn't there, a folder that can't be
-  /// watched, a new file that nobody has closed yet.
-  bool wants_retry() const;
+  /// To be called every few seconds, for what no event tells: that another folder stands in a top's place or
+  /// is mounted below it, that a folder can be watched by now, and that nobody has closed a new file yet.
   void retry();
 
+  /// Not while it is_looking().
+  ToldUntil told_until() const { return {settled_, numbers_}; }
   /// What happened since the last call.
   std::vector<FileEvent> take_events() { return std::exchange(events_, {}); }
   /// At most one for each top: the first folder there that can't be watched.
   std::vector<UnwatchedFolder> unwatched() const;
 
  private:
+  /// Whoever was told of a file may come for it this much later, and not find it once its folder was renamed.
+  static constexpr std::chrono::minutes kUntilFetched{1};
+  /// For a Look: whatever is there is news.
+  static constexpr times::Time kAlways = times::Time::min();
+
   /// A folder to watch and look through, with all below it. Files that changed before `since` are old news.
   struct Look {
     std::string folder;
     times::Time since;
+    /// Nobody asks what happened before: files are passed over where the folder itself did not change.
+    bool is_first = false;
+    /// The folder above it was watched before. If this one was not, nobody has looked through it yet.
+    bool is_in_watched = false;
+    /// Something came into the folder above it, which may be this one.
+    bool is_in_changed = false;
+    friend bool operator==(const Look&, const Look&) = default;
   };
+  /// The upper folders first.
+  using Tree = std::deque<Look>;
   struct Failure {
     std::string folder;
     AppError error;
@@ -70,28 +89,47 @@ class FolderTrees {
   FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out)
       : queue_(std::move(queue)), left_out_(std::move(left_out)), settled_(times::now()) {}
 
+  /// Where all its links lead.
+  static std::string real_place(const std::string& folder);
+  /// A quarter of what the system allows stays for other programs.
+  static std::size_t most_watches();
+
   void handle(const inotify_event& event);
   void handle_folder(const inotify_event& event, const std::string& path);
   void handle_file(const inotify_event& event, const std::string& path);
   void end_gulp();
   void tell_linked_files();
   void tell(FileEventKind kind, std::string path) { events_.push_back({kind, std::move(path)}); }
+  void tell_found(const std::string& path, FileEventKind kind);
 
   bool is_top(const std::string& folder) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   int add_watch(const std::string& folder) const;
   void failed(const Look& look, int system_error);
-  void look_through(Look look);
+  void look_at(std::string folder, times::Time since) { looks_.push_back({{std::move(folder), since}}); }
+  void look_through(Look look, Tree& rest);
+  void folder_renamed(const std::string& from, const std::string& to);
+  void forget_watch(int watch);
+  void forget_tree(const std::string& folder);
   void stop_watching(const std::string& folder);
   void look_everywhere();
+  void look_for_other_folders();
+  bool is_watched(const std::string& folder) const;
+  void look_since(const std::string& top, const ToldUntil& since, std::size_t tree);
 
   OpenFile queue_;
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
+  /// Folders that we watch at most.
+  std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
-  /// The newest first, so that a folder made a moment ago never waits for a large tree.
-  std::vector<Look> looks_;
+  std::set<std::string> mounts_;
+  /// Of the tops and of what is mounted below them, once they are watched.
+  std::map<std::string, uint64_t> numbers_;
+  /// The newest last and looked through first, so that a folder made a moment ago never waits for a large
+  /// tree.
+  std::vector<Tree> looks_;
   /// By the top's place.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;

@@ -57,6 +57,10 @@ Result<std::vector<Mount>> read_mounts() {
   return mounts;
 }
 
+bool has_disk(const Mount& mount) {
+  return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);
+}
+
 }  // namespace
 
 std::vector<std::filesystem::path> media_folders() {
@@ -79,9 +83,15 @@ Result<std::set<std::string>> mounts_without_disk() {
   };
   std::set<std::string> found;
   for (const Mount& mount : TRY(read_mounts())) {
-    if (std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk) || holds_home(mount.point))
-      continue;
-    found.insert(mount.point);
+    if (!has_disk(mount) && !holds_home(mount.point)) found.insert(mount.point);
+  }
+  return found;
+}
+
+Result<std::set<std::string>> mounts_of_disks() {
+  std::set<std::string> found;
+  for (const Mount& mount : TRY(read_mounts())) {
+    if (has_disk(mount)) found.insert(mount.point);
   }
   return found;
 }

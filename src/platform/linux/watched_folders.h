@@ -20,6 +20,7 @@ class WatchedFolders {
   /// nullptr for a watch that is unknown by now.
   const std::string* folder_of(int watch) const;
   bool has(const std::string& folder) const { return by_folder_.contains(folder); }
+  std::size_t count() const { return by_watch_.size(); }
   void forget(int watch);
 
   /// With everything below it.

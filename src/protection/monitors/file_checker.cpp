@@ -1,6 +1,7 @@
 #include "protection/monitors/file_checker.h"
 
 #include "base/logging.h"
+#include "base/panic.h"
 #include "db/database.h"
 #include "protection/monitors/file_findings.h"
 #include "quarantine/vault.h"
@@ -16,14 +17,24 @@ constexpr auto kBetweenSavedStats = 60s;
 
 }  // namespace
 
-bool FileChecker::check(const std::filesystem::path& path, const std::stop_token& stop) {
+std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
+                                                   const WatcherServices& services,
+                                                   const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  if (!facts.ok() || !facts->is_regular || with_.vault->take_restored(path)) return true;
-  engine::FileScanResult result = engine::scan_file(path, {.cache = with_.cache.get(),
-                                                           .store = with_.store.get(),
-                                                           .rules = with_.rules.get(),
-                                                           .classifier = with_.classifier.get(),
-                                                           .stop = stop});
+  if (!facts.ok() || !facts->is_regular || services.vault->take_restored(path)) return std::nullopt;
+  try {
+    return engine::scan_file(path, {.cache = services.cache.get(),
+                                    .store = services.store.get(),
+                                    .rules = services.rules.get(),
+                                    .classifier = services.classifier.get(),
+                                    .stop = stop});
+  } catch (...) {
+    report_panic();  // one odd file must not end the protection from all others
+    return std::nullopt;
+  }
+}
+
+bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
   result = cloud_.check(path, std::move(result), Moment::clock::now());
   const bool is_settled =
       !result.threat ||

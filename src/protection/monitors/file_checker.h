@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 
@@ -12,14 +13,19 @@ namespace monitors {
 
 using WatcherServices = scans::Services;
 
-/// Deals with one file at a time: scans it, quarantines or reports what is found, and counts. For one thread.
+/// Scans one file; nothing for whatever is no regular file by now, or was just restored. From any thread.
+std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
+                                                   const WatcherServices& services,
+                                                   const std::stop_token& stop);
+
+/// Deals with what a scan gave: quarantines or reports what was found, and counts. For one thread.
 class FileChecker {
  public:
   FileChecker(const WatcherServices& services, RealtimeCloud& cloud, Alerts& alerts)
       : with_(services), cloud_(cloud), alerts_(alerts) {}
 
-  /// Passes over whatever is no regular file by now. False when a harmful file could not be quarantined.
-  bool check(const std::filesystem::path& path, const std::stop_token& stop);
+  /// False when a harmful file could not be quarantined.
+  bool settle(const std::filesystem::path& path, engine::FileScanResult result);
 
  private:
   bool handle(const types::Detection& found, types::Verdict verdict);

@@ -1,32 +1,10 @@
 #include "protection/monitors/file_watcher.h"
 
 #include "base/logging.h"
-#include "engine/path_rules.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/scan_loop.h"
 
 namespace monitors {
-
-namespace {
-
-bool brings_content(platform::FileEventKind kind) {
-  return kind != platform::FileEventKind::Removed && kind != platform::FileEventKind::RenamedFrom;
-}
-
-/// A pipe is not even opened: that would let whoever waits at its other end go on.
-bool is_plain_file(const std::filesystem::path& path) {
-  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return facts.ok() && facts->is_regular;
-}
-
-void take_in(PathQueue& queue, const std::vector<platform::FileEvent>& events) {
-  for (const platform::FileEvent& event : events) {
-    if (!brings_content(event.kind) || !is_plain_file(event.path)) continue;
-    queue.push(event.path, engine::quick_scan_wants(event.path));
-  }
-}
-
-}  // namespace
 
 std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
   using platform::PersonalFolder;
@@ -35,28 +13,39 @@ std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
           platform::personal_folder(PersonalFolder::Documents), "/tmp"};
 }
 
+Result<> FileWatcher::start_scanning(WatcherServices services, const ScannedUntil& scanned_until) {
+  changed_ = std::make_shared<ChangedFiles>();
+  alerts_ = std::make_shared<Alerts>(services.store);
+  const auto archives = std::make_shared<ArchiveScans>();
+  TRY(tasks_->start("archive-scan", [=, changed = changed_](const std::stop_token& stop) {
+    archives->run(services, *changed, stop);
+  }));
+  return tasks_->start("realtime-scan", [=, changed = changed_, alerts = alerts_,
+                                         tasks = tasks_](const std::stop_token& stop) {
+    ScanLoop(services, changed, archives, alerts, scanned_until, *tasks).run(stop);
+  });
+}
+
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
                                        WatcherServices services) {
   if (is_running()) return {};
   let_go();
-  auto queue = std::make_shared<PathQueue>();
-  auto alerts = std::make_shared<Alerts>(services.store);
-  const Result<> scanning = tasks_->start("realtime-scan", [queue, alerts, services = std::move(services),
-                                                            tasks = tasks_](const std::stop_token& stop) {
-    ScanLoop(services, queue, alerts, *tasks).run(stop);
-  });
+  ScannedUntil scanned_until(services.store);
+  const auto since = scanned_until.begin();
+  const Result<> scanning = start_scanning(std::move(services), scanned_until);
   if (!scanning.ok()) {
+    let_go();
     return error::config("Failed to start the real-time scanner: " + scanning.error().message);
   }
-  queue_ = queue;
-  alerts_ = alerts;
-  auto watch =
-      events_->watch(folders, {.events = [queue](const auto& events) { take_in(*queue, events); },
-                               .unwatched =
-                                   [](const platform::UnwatchedFolder& unwatched) {
-                                     logging::warn("Failed to watch {}: {}", unwatched.folder.native(),
-                                                   unwatched.error.message);
-                                   }});
+  auto watch = events_->watch(
+      folders,
+      {.events = [changed = changed_](const auto& events) { changed->hear(events); },
+       .unwatched =
+           [](const platform::UnwatchedFolder& unwatched) {
+             logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
+           },
+       .told_until = [changed = changed_](const auto& until) { changed->heard_until(until); }},
+      since);
   if (!watch.ok()) {
     let_go();
     return error::config("Failed to create file watcher: " + watch.error().message);
@@ -74,8 +63,8 @@ void FileWatcher::stop() {
 
 void FileWatcher::let_go() {
   watch_.reset();
-  if (queue_ != nullptr) queue_->close();
-  queue_.reset();
+  if (changed_ != nullptr) changed_->close();
+  changed_.reset();
   alerts_.reset();
 }
 

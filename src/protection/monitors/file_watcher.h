@@ -6,13 +6,16 @@
 
 #include "base/tasks.h"
 #include "platform/file_events.h"
+#include "protection/monitors/changed_files.h"
 #include "protection/monitors/file_checker.h"
+#include "protection/monitors/scanned_until.h"
 
 namespace monitors {
 
 /// Real-time protection: scans every file that appears or changes in the folders where files arrive, and
 /// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
-/// statistics. Its owner keeps it behind a lock; nothing here waits for a scan, the disk or the cloud.
+/// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
+/// behind a lock; nothing here waits for a scan or the cloud.
 class FileWatcher {
  public:
   /// Stopped.
@@ -31,19 +34,20 @@ class FileWatcher {
   void stop();
 
   /// Whether files are watched and scanned at this moment.
-  bool is_running() const { return queue_ != nullptr && !queue_->is_closed(); }
+  bool is_running() const { return changed_ != nullptr && !changed_->files().is_closed(); }
   /// What was found and is not in the threat log yet; empty when all is.
   std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
   /// Folders whose files nobody sees, though protection runs.
   std::vector<platform::UnwatchedFolder> unwatched() const;
 
  private:
+  Result<> start_scanning(WatcherServices services, const ScannedUntil& scanned_until);
   void let_go();
 
   Tasks* tasks_;
   std::shared_ptr<platform::FileEvents> events_;
   std::unique_ptr<platform::FileWatch> watch_;
-  std::shared_ptr<PathQueue> queue_;
+  std::shared_ptr<ChangedFiles> changed_;
   std::shared_ptr<Alerts> alerts_;
 };
 

@@ -1,5 +1,6 @@
 #include "protection/monitors/path_queue.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace monitors {
@@ -7,21 +8,55 @@ namespace monitors {
 void PathQueue::push(const std::string& path, bool is_program) {
   {
     const std::lock_guard lock(mutex_);
-    if (closed_ || waiting_.contains(path)) return;
-    if (waiting_.size() >= kMostPaths) {
-      ++dropped_;
-      return;
-    }
-    (is_program ? first_ : rest_).push_back({path, number(path)});
+    if (closed_) return;
+    (is_program ? programs_ : rest_).add(path);
   }
   changed_.notify_one();
+}
+
+/// Whether the file has to wait until its rest has ended.
+bool PathQueue::is_put_off(const std::string& path) {
+  const auto resting = resting_.find(path);
+  if (resting == resting_.end() || resting->second.until <= Moment::clock::now()) return false;
+  auto& [since, until, has_changed] = resting->second;
+  if (!std::exchange(has_changed, true)) later_.emplace(until, path);
+  return true;
+}
+
+void PathQueue::begin_rest(Moment now) {
+  constexpr int kRest = 9;
+  std::erase_if(resting_, [&](const auto& rest) { return rest.second.until <= now; });
+  if (in_hand_) resting_[in_hand_->path] = {in_hand_->since, now + kRest * (now - in_hand_->since)};
+  in_hand_.reset();
 }
 
 void PathQueue::push_first(const std::string& path) {
   {
     const std::lock_guard lock(mutex_);
     if (closed_) return;
-    first_.push_front({path, number(path)});
+    first_.push_front(path);
+  }
+  changed_.notify_one();
+}
+
+void PathQueue::push_later(const std::string& path, Moment when) {
+  {
+    const std::lock_guard lock(mutex_);
+    later_.emplace(when, path);
+  }
+  wake();  // it may have to wait less long
+}
+
+void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
+  {
+    const std::lock_guard lock(mutex_);
+    for (std::string& path : first_) follow_folder(path, from, to);
+    for (auto& [when, path] : later_) follow_folder(path, from, to);
+    programs_.folder_renamed(from, to);
+    rest_.folder_renamed(from, to);
+    for (std::string& path : just_taken_) {
+      if (follow_folder(path, from, to)) rest_.add(path);
+    }
   }
   changed_.notify_one();
 }
@@ -44,32 +79,34 @@ void PathQueue::wake() {
 
 std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::optional<Moment> until) {
   std::unique_lock lock(mutex_);
-  const auto has_news = [&] { return closed_ || woken_ || !waiting_.empty(); };
+  begin_rest(Moment::clock::now());
+  if (!later_.empty()) until = std::min(until.value_or(Moment::max()), later_.begin()->first);
+  const auto has_news = [&] { return closed_ || woken_ || any_waits(); };
   if (until) changed_.wait_until(lock, stop, *until, has_news);
   else changed_.wait(lock, stop, has_news);
   woken_ = false;
   if (closed_ || stop.stop_requested()) return std::nullopt;
+  while (!later_.empty() && later_.begin()->first <= Moment::clock::now()) {
+    first_.push_back(later_.extract(later_.begin()).mapped());
+  }
   return take();
 }
 
-void PathQueue::drop_outdated(Lane& lane) {
-  while (!lane.empty()) {
-    const auto waiting = waiting_.find(lane.front().path);
-    if (waiting != waiting_.end() && waiting->second == lane.front().number) return;
-    lane.pop_front();
-  }
-}
-
 std::optional<std::string> PathQueue::take() {
-  for (Lane* lane : {&first_, &rest_}) {
-    drop_outdated(*lane);
-    if (lane->empty()) continue;
-    std::string path = std::move(lane->front().path);
-    lane->pop_front();
-    waiting_.erase(path);
-    return path;
+  constexpr std::size_t kMostJustTaken = 1000;
+  std::optional<std::string> path;
+  if (!first_.empty()) {
+    path = std::move(first_.front());
+    first_.pop_front();
+  } else {
+    do path = programs_.empty() ? rest_.take() : programs_.take();
+    while (path && is_put_off(*path));
   }
-  return std::nullopt;
+  if (!path) return path;
+  in_hand_ = {*path, Moment::clock::now()};
+  just_taken_.push_back(*path);
+  if (just_taken_.size() > kMostJustTaken) just_taken_.pop_front();
+  return path;
 }
 
 bool PathQueue::is_closed() {
@@ -77,15 +114,22 @@ bool PathQueue::is_closed() {
   return closed_;
 }
 
-bool PathQueue::is_urgent() {
+std::optional<Moment> PathQueue::done_until() {
   const std::lock_guard lock(mutex_);
-  drop_outdated(first_);
-  return !first_.empty();
+  if (in_hand_ || any_waits()) return std::nullopt;
+  Moment until = Moment::clock::now();
+  std::size_t resting = 0;
+  for (const auto& [path, rest] : resting_) {
+    if (!rest.has_changed) continue;
+    until = std::min(until, rest.in_hand_since);
+    ++resting;
+  }
+  return later_.size() > resting ? std::nullopt : std::optional(until);
 }
 
-uint64_t PathQueue::take_dropped() {
+bool PathQueue::is_urgent() {
   const std::lock_guard lock(mutex_);
-  return std::exchange(dropped_, 0);
+  return !first_.empty() || !programs_.empty();
 }
 
 }  // namespace monitors

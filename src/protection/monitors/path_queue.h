@@ -2,30 +2,35 @@
 
 #include <chrono>
 #include <condition_variable>
-#include <cstdint>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
 #include <unordered_map>
 
+#include "protection/monitors/waiting_files.h"
+
 namespace monitors {
 
 /// The moments by which monitors pace themselves. Nobody can set this clock.
 using Moment = std::chrono::steady_clock::time_point;
 
-/// The files that wait for real-time protection, each once. Any thread may add; one takes them.
+/// The files that wait for real-time protection. Any thread may add; one takes them. A file that changes all
+/// the time is given again only after a rest of nine times as long as it was in hand: it never takes more
+/// than a tenth of a core.
 class PathQueue {
  public:
-  /// What goes beyond is only counted: a burst of changes must not take the memory.
-  static constexpr std::size_t kMostPaths = 100'000;
-
   /// At the end; programs and scripts go before everything else. Nothing changes for a path that waits
   /// already.
   void push(const std::string& path, bool is_program);
-  /// Before all others, also when it waits already or the queue is full.
+  /// Before all others, also when it waits already.
   void push_first(const std::string& path);
+  /// The same once this moment has come.
+  void push_later(const std::string& path, Moment when);
+  /// What waits follows the new name, and so does what was taken a moment ago: it may not have been found.
+  void folder_renamed(const std::string& from, const std::string& to);
   /// Takes no more paths, and ends the wait of whoever takes them.
   void close();
   /// Ends the current or the next wait.
@@ -36,31 +41,39 @@ class PathQueue {
   std::optional<std::string> next(const std::stop_token& stop, std::optional<Moment> until);
 
   bool is_closed();
+  /// What was pushed before this moment was taken and dealt with, but for files that wait while they rest:
+  /// they were when they were last in hand. Nothing while others wait.
+  std::optional<Moment> done_until();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
-  /// How many paths were turned away since the last call.
-  uint64_t take_dropped();
 
  private:
-  /// A path that was pushed anew stands in a lane twice; the older entry has an older number and is passed
-  /// over.
-  struct Entry {
+  struct InHand {
     std::string path;
-    uint64_t number = 0;
+    Moment since;
   };
-  using Lane = std::deque<Entry>;
+  struct Rest {
+    Moment in_hand_since;
+    Moment until;
+    /// It changed meanwhile, and waits in later_.
+    bool has_changed = false;
+  };
 
-  uint64_t number(const std::string& path) { return waiting_[path] = ++last_number_; }
-  void drop_outdated(Lane& lane);
+  bool any_waits() const { return !first_.empty() || !programs_.empty() || !rest_.empty(); }
+  void begin_rest(Moment now);
+  bool is_put_off(const std::string& path);
   std::optional<std::string> take();
 
   std::mutex mutex_;
   std::condition_variable_any changed_;
-  Lane first_;
-  Lane rest_;
-  std::unordered_map<std::string, uint64_t> waiting_;
-  uint64_t last_number_ = 0;
-  uint64_t dropped_ = 0;
+  std::deque<std::string> first_;
+  WaitingFiles programs_;
+  WaitingFiles rest_;
+  std::multimap<Moment, std::string> later_;
+  std::deque<std::string> just_taken_;
+  std::optional<InHand> in_hand_;
+  /// Only a few at a time: one scan follows the other.
+  std::unordered_map<std::string, Rest> resting_;
   bool woken_ = false;
   bool closed_ = false;
 };

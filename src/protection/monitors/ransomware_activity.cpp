@@ -47,6 +47,7 @@ void RecentFiles::drop_old(Moment now) {
 }
 
 std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent& event, Moment now) {
+  if (event.kind == FileEventKind::Found || event.kind == FileEventKind::FolderRenamed) return std::nullopt;
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
   if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
@@ -59,11 +60,11 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   const bool is_rename = event.kind == FileEventKind::RenamedTo || event.kind == FileEventKind::MovedIn;
   const bool is_new_name = is_rename || event.kind == FileEventKind::Created;
   const bool is_ransom_name = is_new_name && has_ransom_extension(event.path);
-  if (is_ransom_name && !is_looked_at(folder) &&
-      ransom_renames_.note(event.path, now) >= kManyRansomRenames) {
-    later_.erase(folder);
-    alerted_.insert(folder);
-    return SuspiciousFolder{folder, {}};
+  if (is_ransom_name && ransom_renames_.note(event.path, now) >= kManyRansomRenames &&
+      looked_at_by_name_.insert(folder).second) {
+    SuspiciousFolder suspicious{folder, ransom_renames_.newest(folder), true};
+    ransom_renames_.forget(folder);
+    return suspicious;
   }
   if (keep_for_later(event.path, now) || !counts(event.path, now)) return std::nullopt;
   RecentFiles& recent = is_rename || is_ransom_name ? renames_ : changes_;
@@ -73,15 +74,18 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   return SuspiciousFolder{folder, recent.newest(folder)};
 }
 
-void ActivityTracker::looked(const std::filesystem::path& folder, bool is_encrypted, Moment now) {
+bool ActivityTracker::looked(const SuspiciousFolder& suspicious, bool is_encrypted, Moment now) {
+  const std::filesystem::path& folder = suspicious.folder;
+  if (suspicious.is_by_name) looked_at_by_name_.erase(folder);
+  if (is_encrypted) {
+    later_.erase(folder);
+    return alerted_.insert(folder).second;
+  }
+  if (suspicious.is_by_name) return false;
   changes_.forget(folder);
   renames_.forget(folder);
-  if (!is_encrypted) {
-    later_[folder].quiet_until = now + kQuiet;
-    return;
-  }
-  later_.erase(folder);
-  alerted_.insert(folder);
+  later_[folder].quiet_until = now + kQuiet;
+  return false;
 }
 
 std::vector<SuspiciousFolder> ActivityTracker::after_quiet(Moment now) {
@@ -106,11 +110,6 @@ std::vector<SuspiciousFolder> ActivityTracker::after_quiet(Moment now) {
 bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) const {
   return !is_kept_by_a_program(file.parent_path(), protected_) || is_named_like_a_document(file) ||
          (last_removal_ && now - *last_removal_ < kAfterRemoval);
-}
-
-bool ActivityTracker::is_looked_at(const std::string& folder) const {
-  const auto later = later_.find(folder);
-  return later != later_.end() && !later->second.quiet_until;
 }
 
 bool ActivityTracker::keep_for_later(const std::filesystem::path& file, Moment now) {

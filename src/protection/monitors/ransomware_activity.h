@@ -39,8 +39,10 @@ struct LaterChanges {
 /// A folder in which ransomware may be at work.
 struct SuspiciousFolder {
   std::filesystem::path folder;
-  /// Whether these are scrambled decides. When there are none, it is certain already.
+  /// Whether these are scrambled decides.
   std::vector<std::filesystem::path> files;
+  /// They have extensions that ransomware gives.
+  bool is_by_name = false;
   friend bool operator==(const SuspiciousFolder&, const SuspiciousFolder&) = default;
 };
 
@@ -56,7 +58,8 @@ class ActivityTracker {
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
   /// Must follow once the files of a suspicious folder were looked at: until then nothing more is told of it,
   /// nor after an alert. A harmless one has half a minute of quiet, but for files held to ransom by name.
-  void looked(const std::filesystem::path& folder, bool is_encrypted, Moment now);
+  /// Gives whether to raise an alert: once for each folder.
+  bool looked(const SuspiciousFolder& suspicious, bool is_encrypted, Moment now);
   /// The folders whose quiet has ended, and in which many files changed meanwhile: ransomware may have begun
   /// right after somebody's own work. To be asked every few seconds while any_quiet().
   std::vector<SuspiciousFolder> after_quiet(Moment now);
@@ -64,7 +67,6 @@ class ActivityTracker {
 
  private:
   bool counts(const std::filesystem::path& file, Moment now) const;
-  bool is_looked_at(const std::string& folder) const;
   /// Whether the file's folder is looked at or has its quiet, for which the change is kept.
   bool keep_for_later(const std::filesystem::path& file, Moment now);
   void drop_old(Moment now);
@@ -76,6 +78,9 @@ class ActivityTracker {
   /// When a document last vanished from a folder that a person keeps.
   std::optional<Moment> last_removal_;
   std::unordered_set<std::string> alerted_;
+  /// Whose files with ransomware's extensions are being looked at. That neither waits for a folder's quiet
+  /// nor prolongs it.
+  std::unordered_set<std::string> looked_at_by_name_;
   std::unordered_map<std::string, LaterChanges> later_;
   Moment dropped_old_at_;
 };

@@ -73,9 +73,7 @@ void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& 
 }
 
 void RansomwareShield::Suspicions::add(SuspiciousFolder suspicious, Moment now) {
-  const bool is_certain = suspicious.files.empty();
-  const auto queue = waiting.lock_anyway();
-  queue->insert(is_certain ? queue->begin() : queue->end(), {std::move(suspicious), now});
+  waiting.lock_anyway()->push_back({std::move(suspicious), now});
   wake_up.raise();
 }
 
@@ -96,13 +94,14 @@ std::optional<RansomwareShield::Suspicions::Suspicion> RansomwareShield::Suspici
 
 void RansomwareShield::Suspicions::look_into(const Suspicion& suspicion, const std::stop_token& stop) {
   constexpr auto kUntilWritten = 1s;
-  const auto& [folder, files] = suspicion.suspicious;
-  if (files.empty()) return raise_alert(folder, alerts);
+  const auto& [folder, files, is_by_name] = suspicion.suspicious;
   if (!system_clock().wait(stop, suspicion.since + kUntilWritten - Moment::clock::now())) return;
-  const bool is_encrypted = most_are_scrambled(files);
-  tracker.lock_anyway()->looked(folder, is_encrypted, Moment::clock::now());
-  if (is_encrypted) raise_alert(folder, alerts);
-  else logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
+  const bool is_encrypted = is_by_name ? some_look_random(files) : most_are_scrambled(files);
+  if (tracker.lock_anyway()->looked(suspicion.suspicious, is_encrypted, Moment::clock::now())) {
+    raise_alert(folder, alerts);
+  }
+  if (!is_encrypted)
+    logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
 }
 
 void RansomwareShield::Suspicions::run(const std::stop_token& stop) {

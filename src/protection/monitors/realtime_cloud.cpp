@@ -140,4 +140,15 @@ std::vector<std::string> RealtimeCloud::take_answer(const Result<engine::CloudDe
   return known_files;
 }
 
+void RealtimeCloud::folder_renamed(const std::string& from, const std::string& to) {
+  const auto follow = [&](Waiting& one) {
+    const std::string before = one.path;
+    if (!follow_folder(one.path, from, to)) return;
+    pending_.erase({one.hashes.sha256, before});
+    pending_.emplace(one.hashes.sha256, one.path);
+  };
+  std::ranges::for_each(waiting_, follow);
+  std::ranges::for_each(in_question_, follow);
+}
+
 }  // namespace monitors

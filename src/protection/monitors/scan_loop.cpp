@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 /// Thousands of rows at once cost hardly more than one.
 constexpr auto kBetweenSavedRows = 5s;
 constexpr auto kBetweenRaisedAlerts = 5s;
+constexpr auto kBetweenNotes = 200ms;
 
 /// The earlier of two moments that may not come at all.
 std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
@@ -24,62 +25,81 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 
 }  // namespace
 
-ScanLoop::ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, std::shared_ptr<Alerts> alerts,
-                   Tasks& tasks)
-    : services_(std::move(services)), queue_(std::move(queue)), alerts_(std::move(alerts)), tasks_(tasks) {}
+ScanLoop::ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
+                   std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts,
+                   ScannedUntil scanned_until, Tasks& tasks)
+    : services_(std::move(services)),
+      changed_(std::move(changed)),
+      archives_(std::move(archives)),
+      alerts_(std::move(alerts)),
+      scanned_until_(std::move(scanned_until)),
+      tasks_(tasks) {}
 
 void ScanLoop::run(const std::stop_token& stop) {
   struct Closing {
-    PathQueue& queue;
-    ~Closing() { queue.close(); }
-  } const closing{*queue_};
-  while (!stop.stop_requested() && !queue_->is_closed()) turn(stop);
+    ChangedFiles& changed;
+    ~Closing() { changed.close(); }
+  } const closing{*changed_};
+  while (!stop.stop_requested() && !changed_->files().is_closed()) turn(stop);
+  scanned_until_.ended(scanned_until());
   services_.cache->save(*services_.store);
 }
 
 void ScanLoop::turn(const std::stop_token& stop) {
-  const Moment now = Moment::clock::now();
+  for (const auto& [from, to] : changed_->take_renames()) cloud_.folder_renamed(from, to);
   take_cloud_answer();
-  ask_cloud(now);
-  for (const std::string& path : retries_.take_due(now)) queue_->push_first(path);
-  const auto path = queue_->next(stop, wake_up_at());
-  if (const uint64_t dropped = queue_->take_dropped(); dropped != 0) {
-    logging::warn("Real-time protection: {} file changes were not checked: more than {} files were waiting",
-                  dropped, PathQueue::kMostPaths);
-  }
-  if (path) check(*path, stop);
+  ask_cloud(Moment::clock::now());
+  const auto path = changed_->files().next(stop, wake_up_at());
+  if (path) settle(*path, scan_changed(*path, services_, stop));
+  for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
+  if (!path) note_progress(Moment::clock::now());
   raise_alerts(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
 
-void ScanLoop::check(const std::string& path, const std::stop_token& stop) {
+void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result) {
   bool is_settled = true;
   try {
-    is_settled = checker_.check(path, stop);
+    is_settled = !result || checker_.settle(path, std::move(*result));
   } catch (...) {
     report_panic();  // one odd file must not end the protection from all others
   }
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
-  if (is_settled) retries_.settled(path);
-  else if (!retries_.failed(path, Moment::clock::now())) {
-    logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
-  }
+  if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
+  if (is_settled) return retries_.settled(path);
+  const auto next_try = retries_.failed(path, Moment::clock::now());
+  if (next_try) changed_->queue_of(path).push_later(path, *next_try);
+  else logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
+}
+
+std::optional<platform::ToldUntil> ScanLoop::scanned_until() {
+  auto until = changed_->scanned_until();
+  return archives_->any() ? std::nullopt : until;
+}
+
+void ScanLoop::note_progress(Moment now) {
+  if (!note_progress_at_ || now < *note_progress_at_) return;
+  const auto until = scanned_until();
+  if (until) scanned_until_.reached(*until);
+  note_progress_at_ = until ? std::nullopt : std::optional(now + kBetweenNotes);
 }
 
 void ScanLoop::take_cloud_answer() {
   const auto answer = std::exchange(*cloud_answer_->lock_anyway(), std::nullopt);
   if (!answer) return;
-  for (const std::string& path : cloud_.take_answer(*answer, Moment::clock::now())) queue_->push_first(path);
+  for (const std::string& path : cloud_.take_answer(*answer, Moment::clock::now())) {
+    changed_->queue_of(path).push_first(path);
+  }
 }
 
 void ScanLoop::ask_cloud(Moment now) {
-  const auto next = cloud_.next_question(queue_->is_urgent(), now);
+  const auto next = cloud_.next_question(changed_->files().is_urgent(), now);
   if (!next || *next > now) return;
   const auto ask = [lookup = services_.cloud, digests = cloud_.ask(now), answer = cloud_answer_,
-                    queue = queue_, stop = tasks_.stopping()] {
+                    changed = changed_, stop = tasks_.stopping()] {
     auto given = lookup(digests, stop);
     *answer->lock_anyway() = std::move(given);
-    queue->wake();
+    changed->files().wake();
   };
   const Result<> started = tasks_.run(ask);
   if (!started.ok()) *cloud_answer_->lock_anyway() = Result<engine::CloudDetections>(started.error());
@@ -102,8 +122,8 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  return earlier(earlier(earlier(retries_.next_due(), save_cache_at_), raise_alerts_at_),
-                 cloud_.next_question(queue_->is_urgent(), now));
+  return earlier(earlier(earlier(save_cache_at_, raise_alerts_at_), note_progress_at_),
+                 cloud_.next_question(changed_->files().is_urgent(), now));
 }
 
 }  // namespace monitors

@@ -4,19 +4,23 @@
 
 #include "base/locked.h"
 #include "base/tasks.h"
+#include "protection/monitors/archive_scans.h"
+#include "protection/monitors/changed_files.h"
 #include "protection/monitors/file_checker.h"
 #include "protection/monitors/quarantine_retries.h"
+#include "protection/monitors/scanned_until.h"
 
 namespace monitors {
 
-/// The life of the thread "realtime-scan": takes one path after the other from the queue, tries again what
-/// could not be quarantined, and has the cloud service asked meanwhile.
+/// The life of the thread "realtime-scan": scans one changed file after the other, settles what the scans of
+/// archives gave too, tries again what could not be quarantined, and has the cloud service asked meanwhile.
 class ScanLoop {
  public:
-  ScanLoop(WatcherServices services, std::shared_ptr<PathQueue> queue, std::shared_ptr<Alerts> alerts,
+  ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
+           std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, ScannedUntil scanned_until,
            Tasks& tasks);
 
-  /// Until the queue is closed or `stop` is requested. Closes the queue at its end, whatever ended it.
+  /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);
 
  private:
@@ -24,7 +28,9 @@ class ScanLoop {
   using Answer = Locked<std::optional<Result<engine::CloudDetections>>>;
 
   void turn(const std::stop_token& stop);
-  void check(const std::string& path, const std::stop_token& stop);
+  void settle(const std::string& path, std::optional<engine::FileScanResult> result);
+  std::optional<platform::ToldUntil> scanned_until();
+  void note_progress(Moment now);
   void take_cloud_answer();
   void ask_cloud(Moment now);
   void raise_alerts(Moment now);
@@ -32,13 +38,17 @@ class ScanLoop {
   std::optional<Moment> wake_up_at();
 
   const WatcherServices services_;
-  const std::shared_ptr<PathQueue> queue_;
+  const std::shared_ptr<ChangedFiles> changed_;
+  const std::shared_ptr<ArchiveScans> archives_;
   const std::shared_ptr<Alerts> alerts_;
+  ScannedUntil scanned_until_;
   Tasks& tasks_;
   RealtimeCloud cloud_;
   FileChecker checker_{services_, cloud_, *alerts_};
   QuarantineRetries retries_;
   const std::shared_ptr<Answer> cloud_answer_ = std::make_shared<Answer>();
+  /// When to note that everything is scanned; nothing once it is.
+  std::optional<Moment> note_progress_at_ = Moment();
   /// When the cache is written; nothing while it holds nothing new.
   std::optional<Moment> save_cache_at_;
   /// When the log is tried again; nothing while it refuses nothing.

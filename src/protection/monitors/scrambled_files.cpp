@@ -37,8 +37,10 @@ constexpr std::array kKnownBeginnings = {
     "OggS"sv,              // Ogg
     "fLaC"sv,              // FLAC
     "ID3"sv,               // MP3 with a tag
-    "\xFF\xFB"sv,          // MPEG audio
-    "\xFF\xF3"sv,          // MPEG audio
+    "FLV"sv,               // Flash video
+    "wvpk"sv,              // WavPack
+    "MAC "sv,              // Monkey's Audio
+    "\xFF\x4F\xFF\x51"sv,  // JPEG 2000 without boxes
     "\x30\x26\xB2\x75"sv,  // WMA, WMV
     "%PDF"sv,              // PDF
     "MZ"sv,                // Windows program
@@ -66,31 +68,57 @@ constexpr std::array kKnownBeginnings = {
     "\x04\x22\x4D\x18"sv,  // LZ4
 };
 
-constexpr std::array kVideoBoxes = {"wide"sv, "mdat"sv, "moov"sv, "free"sv, "ftyp"sv};
+/// Behind the four bytes of their size.
+constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "free"sv, "ftyp"sv, "jP  "sv};
 
 bool is_zlib(std::string_view content) {
   const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(content[at]); };
   return byte(0) == 0x78 && (byte(0) * 256 + byte(1)) % 31 == 0;
 }
 
+/// Every frame begins with eleven set bits.
+bool is_mpeg_audio(std::string_view content) {
+  return content[0] == '\xFF' && (static_cast<unsigned char>(content[1]) & 0xE0) == 0xE0;
+}
+
+/// Packets of 188 bytes that begin with a "G"; cameras and discs put four bytes before each.
+bool is_transport_stream(std::string_view content) {
+  const auto is_made_of = [&](std::size_t first, std::size_t packet) {
+    for (std::size_t at = first; at < content.size(); at += packet) {
+      if (content[at] != 'G') return false;
+    }
+    return true;
+  };
+  return is_made_of(0, 188) || is_made_of(4, 192);
+}
+
 bool has_known_format(std::string_view content) {
   return std::ranges::any_of(kKnownBeginnings, [&](auto known) { return content.starts_with(known); }) ||
-         is_zlib(content) || std::ranges::find(kVideoBoxes, content.substr(4, 4)) != kVideoBoxes.end();
+         is_zlib(content) || std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
+         is_mpeg_audio(content) || is_transport_stream(content);
+}
+
+/// Empty when it can't be read.
+std::string beginning(const std::filesystem::path& file) {
+  const Result<OpenFile> opened = files::open_regular(file, files::Links::Refuse);
+  if (!opened.ok()) return "";
+  std::string content(kMostRead, '\0');
+  content.resize(files::read_piece(*opened, content).value_or(0));
+  return content;
+}
+
+bool looks_random(std::string_view content) {
+  engine::ByteSource source(content);
+  const engine::ByteRange whole{0, content.size()};
+  return engine::entropies(source, {&whole, 1}).value().front() >= kRandom;
 }
 
 }  // namespace
 
 std::optional<bool> is_scrambled(const std::filesystem::path& file) {
-  const Result<OpenFile> opened = files::open_regular(file, files::Links::Refuse);
-  if (!opened.ok()) return std::nullopt;
-  std::vector<char> buffer(kMostRead);
-  const std::size_t size = files::read_piece(*opened, buffer).value_or(0);
-  if (size < kFewestBytes) return std::nullopt;
-  const std::string_view content(buffer.data(), size);
-  if (has_known_format(content)) return false;
-  engine::ByteSource source(content);
-  const engine::ByteRange whole{0, size};
-  return engine::entropies(source, {&whole, 1}).value().front() >= kRandom;
+  const std::string content = beginning(file);
+  if (content.size() < kFewestBytes) return std::nullopt;
+  return !has_known_format(content) && looks_random(content);
 }
 
 bool most_are_scrambled(const std::vector<std::filesystem::path>& files) {
@@ -103,6 +131,14 @@ bool most_are_scrambled(const std::vector<std::filesystem::path>& files) {
     if (answer == true) ++scrambled;
   }
   return answers >= kFewestAnswers && 3 * scrambled >= 2 * answers;
+}
+
+bool some_look_random(const std::vector<std::filesystem::path>& files) {
+  constexpr int kFewest = 3;
+  return std::ranges::count_if(files, [](const std::filesystem::path& file) {
+           const std::string content = beginning(file);
+           return content.size() >= kFewestBytes && looks_random(content);
+         }) >= kFewest;
 }
 
 }  // namespace monitors

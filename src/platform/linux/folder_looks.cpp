@@ -1,0 +1,198 @@
+#include <algorithm>
+#include <cerrno>
+#include <fstream>
+#include <limits>
+#include <sys/inotify.h>
+
+#include "platform/linux/folder_trees.h"
+#include "platform/mounts.h"
+
+/// How FolderTrees looks through folders: at first, and wherever no event tells what happened.
+namespace platform {
+
+namespace {
+
+constexpr uint32_t kWanted = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE |
+                             IN_MOVE_SELF | IN_ONLYDIR | IN_DONT_FOLLOW | IN_EXCL_UNLINK;
+
+/// A file that is gone did not change.
+bool changed_since(const std::string& path, times::Time since) {
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return facts.ok() && facts->changed >= since;
+}
+
+AppError watch_error(int system_error) {
+  if (system_error != ENOSPC) return error::io(system_error);
+  return {error::Kind::Io, "the system's table of watched folders is full", ENOSPC};
+}
+
+}  // namespace
+
+std::string FolderTrees::real_place(const std::string& folder) {
+  std::error_code failed;
+  const auto place = std::filesystem::weakly_canonical(folder, failed);
+  return failed ? folder : place.string();
+}
+
+std::size_t FolderTrees::most_watches() {
+  std::size_t most = std::numeric_limits<std::size_t>::max();
+  for (const char* limit : {"/proc/sys/fs/inotify/max_user_watches", "/proc/sys/user/max_inotify_watches"}) {
+    std::size_t allowed = 0;
+    if (std::ifstream(limit) >> allowed) most = std::min(most, allowed - allowed / 4);
+  }
+  return most;
+}
+
+/// A folder that stands in another's place brings its old files, and so does what is mounted below.
+void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std::size_t tree) {
+  const auto is_same = [&](const std::string& folder) {
+    const auto known = since.folders.find(folder);
+    const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
+    return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
+  };
+  looks_[tree].push_back({top, is_same(top) ? since.moment : kAlways});
+  for (const std::string& mount : mounts_) {
+    if (mount != top && lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
+  }
+}
+
+/// The system dropped events. Whatever changed since all was well is told again, once everything has been
+/// looked through that waits for it already.
+void FolderTrees::look_everywhere() {
+  Tree everything;
+  for (const auto& [top, place] : tops_) everything.push_back({place, settled_});
+  if (looks_.empty() || looks_.front() != everything) looks_.insert(looks_.begin(), std::move(everything));
+}
+
+void FolderTrees::look_on(std::chrono::nanoseconds longest) {
+  const auto end = std::chrono::steady_clock::now() + longest;
+  while (!looks_.empty()) {
+    Tree& tree = looks_.back();
+    if (!tree.empty()) {
+      Look look = std::move(tree.front());
+      tree.pop_front();
+      look_through(std::move(look), tree);
+    }
+    if (tree.empty()) looks_.pop_back();
+    if (std::chrono::steady_clock::now() >= end) return;
+  }
+}
+
+bool FolderTrees::is_left_out(const std::string& folder, const files::Facts& facts) const {
+  return std::ranges::any_of(left_out_, [&](const std::filesystem::path& left_out) {
+    if (!folder.ends_with(left_out.filename().native())) return false;
+    const Result<files::Facts> found = files::facts(left_out);
+    return found.ok() && found->identity == facts.identity;
+  });
+}
+
+int FolderTrees::add_watch(const std::string& folder) const {
+  if (folders_.count() >= most_watches_ && !folders_.has(folder)) {
+    errno = ENOSPC;
+    return -1;
+  }
+  return ::inotify_add_watch(queue_.number(), folder.c_str(), kWanted);
+}
+
+/// What can't be entered because it has another name by now is found unwatched below that name.
+void FolderTrees::look_through(Look look, Tree& rest) {
+  const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
+  if (!before.ok() || is_left_out(look.folder, *before)) return;
+  const int watch = add_watch(look.folder);
+  if (watch < 0) return failed(look, errno);
+  const bool is_new = folders_.add(watch, look.folder);
+  if (is_top(look.folder) || mounts_.contains(look.folder)) numbers_[look.folder] = before->identity.second;
+  if (!is_new && look.since == kAlways) return;  // its watch has told everything
+  std::error_code failed;
+  std::filesystem::directory_iterator next(look.folder, failed);
+  if (failed) return forget_watch(watch);
+
+  const bool has_changed = changed_since(look.folder, look.since);
+  const bool may_just_have_come = has_changed && look.is_in_changed;
+  if (is_new && (look.is_in_watched || may_just_have_come)) look.since = kAlways;
+  for (const std::filesystem::directory_iterator end; !failed && next != end; next.increment(failed)) {
+    if (next->is_symlink(failed)) continue;
+    const std::string& path = next->path().native();
+    if (next->is_directory(failed)) {
+      rest.push_back({path, look.since, look.is_first, !is_new, has_changed});
+    } else if (!next->is_regular_file(failed)) {
+      continue;
+    } else if (look.since == kAlways) {
+      tell_found(path, FileEventKind::Created);
+    } else if ((has_changed || !look.is_first) && changed_since(path, look.since)) {
+      tell_found(path, FileEventKind::Written);
+    }
+  }
+}
+
+/// What happened to it of late was no event, because nobody watched or the system dropped it.
+void FolderTrees::tell_found(const std::string& path, FileEventKind kind) {
+  tell(changed_since(path, times::now() - kUntilFetched) ? kind : FileEventKind::Found, path);
+}
+
+void FolderTrees::failed(const Look& look, int system_error) {
+  // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
+  if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
+  if (system_error == EACCES && !is_top(look.folder)) return;
+  for (const auto& [top, place] : tops_) {
+    if (!lies_in(look.folder, place)) continue;
+    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error),
+                                         look.since == kAlways ? settled_ : look.since});
+  }
+}
+
+void FolderTrees::retry() {
+  if (is_looking()) return;
+  most_watches_ = most_watches();
+  for (auto next = failures_.begin(); next != failures_.end();) {
+    const auto& [top, failure] = *next;
+    const bool is_watched = add_watch(failure.folder) >= 0;
+    if (!is_watched && errno == failure.error.system_error) {
+      ++next;
+      continue;
+    }
+    look_at(top, failure.since);
+    next = failures_.erase(next);
+  }
+  look_for_other_folders();
+  // Whoever keeps a new file open for long does not keep it from being seen.
+  for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
+}
+
+/// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
+bool FolderTrees::is_watched(const std::string& folder) const {
+  const std::string* const known = folders_.folder_of(add_watch(folder));
+  return known != nullptr && (*known == folder || is_top(*known));
+}
+
+/// Nobody is told when the folder above a top gets another name, when a link leads elsewhere, or when a disk
+/// is mounted over a folder or taken away again.
+void FolderTrees::look_for_other_folders() {
+  for (auto& [top, place] : tops_) {
+    if (failures_.contains(place)) continue;
+    const std::string before = std::exchange(place, real_place(top));
+    if (place == before && is_watched(place)) continue;
+    if (place == before) forget_tree(place);
+    else stop_watching(before);
+    look_at(place, kAlways);
+  }
+  const std::set<std::string> before = std::exchange(mounts_, mounts_of_disks().value_or(mounts_));
+  std::set<std::string> changed;
+  std::ranges::set_symmetric_difference(before, mounts_, std::inserter(changed, changed.end()));
+  for (const std::string& mount : changed) {
+    if (!is_top(mount)) numbers_.erase(mount);
+    const bool is_ours =
+        std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(mount, top.second); });
+    if (!is_ours || is_top(mount) || is_watched(mount)) continue;
+    forget_tree(mount);
+    look_at(mount, kAlways);
+  }
+}
+
+std::vector<UnwatchedFolder> FolderTrees::unwatched() const {
+  std::vector<UnwatchedFolder> folders;
+  for (const auto& [top, failure] : failures_) folders.push_back({failure.folder, failure.error});
+  return folders;
+}
+
+}  // namespace platform

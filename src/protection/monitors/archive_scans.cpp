@@ -1,0 +1,15 @@
+#include "protection/monitors/archive_scans.h"
+
+namespace monitors {
+
+void ArchiveScans::run(const WatcherServices& services, ChangedFiles& changed, const std::stop_token& stop) {
+  while (!stop.stop_requested() && !changed.archives().is_closed()) {
+    const auto path = changed.archives().next(stop, std::nullopt);
+    if (!path) continue;
+    auto result = scan_changed(*path, services, stop);
+    scanned_.lock_anyway()->push_back({*path, std::move(result)});
+    changed.files().wake();
+  }
+}
+
+}  // namespace monitors

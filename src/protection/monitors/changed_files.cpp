@@ -1,0 +1,58 @@
+#include "protection/monitors/changed_files.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/files.h"
+#include "engine/archive.h"
+#include "engine/path_rules.h"
+
+namespace monitors {
+
+namespace {
+
+bool brings_content(platform::FileEventKind kind) {
+  using enum platform::FileEventKind;
+  return kind != Removed && kind != RenamedFrom;
+}
+
+/// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have
+/// moved along with its folder, as the next event tells.
+bool may_be_plain_file(const std::filesystem::path& path) {
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return facts.ok() ? facts->is_regular : facts.error().system_error == ENOENT;
+}
+
+}  // namespace
+
+void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
+  for (const platform::FileEvent& event : events) {
+    if (event.kind == platform::FileEventKind::FolderRenamed) {
+      files_.folder_renamed(event.was, event.path);
+      archives_.folder_renamed(event.was, event.path);
+      renames_.lock_anyway()->emplace_back(event.was, event.path);
+    } else if (brings_content(event.kind) && may_be_plain_file(event.path)) {
+      queue_of(event.path).push(event.path, engine::quick_scan_wants(event.path));
+    }
+  }
+}
+
+std::optional<platform::ToldUntil> ChangedFiles::scanned_until() {
+  std::optional<platform::ToldUntil> heard = *heard_until_.lock_anyway();  // first: what comes later may wait
+  const auto files = files_.done_until(), archives = archives_.done_until();
+  if (!heard || !files || !archives) return std::nullopt;
+  const auto since_then = Moment::clock::now() - std::min(*files, *archives);
+  heard->moment = std::min(heard->moment, times::now() - since_then);
+  return heard;
+}
+
+void ChangedFiles::close() {
+  files_.close();
+  archives_.close();
+}
+
+PathQueue& ChangedFiles::queue_of(const std::string& path) {
+  return engine::archive::is_zip(path) ? archives_ : files_;
+}
+
+}  // namespace monitors

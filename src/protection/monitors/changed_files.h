@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/locked.h"
+#include "platform/file_events.h"
+#include "protection/monitors/path_queue.h"
+
+namespace monitors {
+
+/// What changed in the watched folders and waits for a scan. From any thread.
+class ChangedFiles {
+ public:
+  void hear(const std::vector<platform::FileEvent>& events);
+  /// Ends the waits of whoever takes files.
+  void close();
+
+  /// Where a file waits.
+  PathQueue& queue_of(const std::string& path);
+  PathQueue& files() { return files_; }
+  /// These take seconds each, so they keep nobody else waiting.
+  PathQueue& archives() { return archives_; }
+
+  /// Everything that happened before has been heard.
+  void heard_until(const platform::ToldUntil& until) { *heard_until_.lock_anyway() = until; }
+  /// Until when every change was scanned. Nothing while some wait or a scan is under way.
+  std::optional<platform::ToldUntil> scanned_until();
+
+  /// Folders' old and new names since the last call, for whoever keeps paths longer than a queue does.
+  using Renames = std::vector<std::pair<std::string, std::string>>;
+  Renames take_renames() { return std::exchange(*renames_.lock_anyway(), {}); }
+
+ private:
+  PathQueue files_;
+  PathQueue archives_;
+  Locked<Renames> renames_;
+  Locked<std::optional<platform::ToldUntil>> heard_until_;
+};
+
+}  // namespace monitors
