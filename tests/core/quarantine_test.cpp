@@ -1,9 +1,11 @@
 #include "quarantine/quarantine.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "base/hasher.h"
+#include "base/text.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
@@ -161,6 +163,22 @@ TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   EXPECT_EQ(read(found.file), "newer");
   EXPECT_EQ(read(people_ / "a (restored).txt"), "older");
   EXPECT_EQ(read(people_ / "a (restored 2).txt"), "bad");
+}
+
+TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
+  std::string umlauts = "a";
+  for (int i = 0; i < 122; ++i) umlauts += "\u00e4";
+  for (const std::string& name : {"a." + std::string(250, 'x'), umlauts + ".txt"}) {
+    types::Detection found = find("a", "bad");
+    fs::rename(found.file, people_ / name);
+    found.threat.path = found.file = people_ / name;
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    std::ofstream(found.file) << "newer";
+    EXPECT_EQ(failure(quarantine::restore_item(found.threat.id, *store_, vault_)), "it succeeded");
+    EXPECT_EQ(read(found.file), "newer");
+  }
+  for (const auto& entry : fs::directory_iterator(people_))
+    EXPECT_TRUE(text::is_valid_utf8(entry.path().native())) << entry.path();
 }
 
 TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {
