@@ -128,7 +128,7 @@ void go_on_restoring(std::string_view id, db::Database& store, quarantine::Quara
 Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   if (vault.has_file(id)) {
-    TRY(store.begin_quarantine_deletion(id));
+    store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));
   }
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);

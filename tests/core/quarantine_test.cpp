@@ -6,6 +6,7 @@
 
 #include "base/hasher.h"
 #include "base/text.h"
+#include "db/sqlite.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
@@ -179,6 +180,20 @@ TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
   }
   for (const auto& entry : fs::directory_iterator(people_))
     EXPECT_TRUE(text::is_valid_utf8(entry.path().native())) << entry.path();
+}
+
+TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
+  const types::Detection found = find("a", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  // Nothing can be noted as long as the file is there.
+  db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))
+      ->run(
+          "CREATE TRIGGER full BEFORE UPDATE ON quarantine_items "
+          "BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END")
+      .value();
+  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
+  EXPECT_FALSE(vault_.has_file(found.threat.id));
+  EXPECT_EQ(listed(), 0u);
 }
 
 TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {
