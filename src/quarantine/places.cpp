@@ -35,14 +35,14 @@ std::filesystem::path free_place(const std::filesystem::path& path) {
   return name(path, number);
 }
 
-bool stands_at(const std::filesystem::path& path, const quarantine::QuarantinedFile& file) {
+bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
   const auto there = files::open_regular(path, files::Links::Refuse);
   if (!there.ok() || files::facts(*there).value_or({}).size != file.size) return false;
   const auto digests = hasher::hash_file(*there, file.size);
   return digests.ok() && digests->sha256 == file.sha256 && files::flush(*there).ok();
 }
 
-std::optional<std::filesystem::path> where_it_stands(const quarantine::QuarantinedFile& file) {
+std::optional<std::filesystem::path> where_it_stands(const QuarantinedFile& file) {
   for (int number = 0; is_there(name(file.path, number)); ++number) {
     if (stands_at(name(file.path, number), file)) return name(file.path, number);
   }
