@@ -17,7 +17,7 @@ std::vector<db::QuarantineItem> beside_the_services(std::vector<db::QuarantineIt
                                                     std::vector<db::QuarantineItem> own,
                                                     const QuarantineVault& vault);
 
-/// The files in quarantine, and what a person decides on them and on detections.
+/// The files in quarantine, and what a person decides on them.
 void add_quarantine_commands(shell::Commands& commands);
 
 }  // namespace quarantine
