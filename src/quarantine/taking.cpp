@@ -76,8 +76,10 @@ bool is_taken_already(const types::Detection& found, db::Database& store) {
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault) {
-  // Whoever found the file reports it, if that is due.
-  const auto item = take_in(found, source, store, vault, &db::Database::forget_quarantine);
+  // Whoever found the file reports it, if that is due. What a re-check looks at is reported already.
+  const auto undo =
+      source == "scan:recheck" ? &db::Database::take_back_quarantine : &db::Database::forget_quarantine;
+  const auto item = take_in(found, source, store, vault, undo);
   if (item.ok() || is_taken_already(found, store)) return true;
   logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
   return false;

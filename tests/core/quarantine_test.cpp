@@ -112,6 +112,7 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   types::Detection again = changed;
   again.threat.id = "again";
   EXPECT_FALSE(quarantine::quarantine_threat(again, "realtime", *store_, vault_));
+  EXPECT_FALSE(quarantine::quarantine_threat(changed, "scan:recheck", *store_, vault_));
   EXPECT_FALSE(quarantine::quarantine_threat(system, "realtime", *store_, vault_));
   EXPECT_EQ(action("again"), "none");
   EXPECT_EQ(read(changed.file), "good");
