@@ -11,24 +11,23 @@ namespace {
 
 using db::QuarantineItem;
 using protection_service::ServiceLink;
-using quarantine::QuarantineVault;
 
 Result<QuarantineItem> quarantine_reported_threat(state::AppState& state, db::Database& store,
                                                   QuarantineVault& vault, ServiceLink& link,
                                                   const std::string& id) {
   if (link.delegated()) return link.call<QuarantineItem>({"reported_quarantine", {{"threat_id", id}}});
-  return quarantine::quarantine_reported(id, state, store, vault);
+  return quarantine_reported(id, state, store, vault);
 }
 
 Result<> restore_quarantine_item(db::Database& store, QuarantineVault& vault, ServiceLink& link,
                                  const std::string& id) {
-  if (!link.delegated()) return quarantine::restore_item(id, store, vault);
+  if (!link.delegated()) return restore_item(id, store, vault);
   const auto services = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
   const bool is_services = std::ranges::count(services, id, &QuarantineItem::id) > 0;
-  if (!is_services && vault.has_file(id)) return quarantine::restore_item(id, store, vault);
+  if (!is_services && vault.has_file(id)) return restore_item(id, store, vault);
   TRY(link.call({"quarantine_restore", {{"id", id}}}));
   if (!vault.has_file(id)) return {};
-  const Result<> dropped = quarantine::delete_item(id, store, vault);
+  const Result<> dropped = delete_item(id, store, vault);
   if (!dropped.ok()) {
     logging::warn("This app's copy of a quarantined file stays: {}", dropped.error().display());
   }
@@ -38,7 +37,7 @@ Result<> restore_quarantine_item(db::Database& store, QuarantineVault& vault, Se
 Result<> delete_quarantine_item(db::Database& store, QuarantineVault& vault, ServiceLink& link,
                                 const std::string& id) {
   if (link.delegated()) TRY(link.call({"quarantine_delete", {{"id", id}}}));
-  return quarantine::delete_item(id, store, vault);
+  return delete_item(id, store, vault);
 }
 
 }  // namespace
