@@ -97,14 +97,16 @@ std::optional<hasher::FileHashes> FileHashCache::get_cached_hashes(const std::fi
   return hasher::FileHashes{hex_of(entry.sha256), hex_of(entry.md5)};
 }
 
-void FileHashCache::update(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts,
+bool FileHashCache::may_keep(const std::filesystem::path& path, const OpenFile& file,
+                             const files::Facts& facts) const {
+  // What changed just now often changes again, and the disk is spared what is soon deleted.
+  constexpr auto kAtRest = 1min;
+  return facts.changed + kAtRest <= clock_.now() && text::is_valid_utf8(path.native()) &&
+         platform::shows_next_change(file);
+}
+
+void FileHashCache::update(const std::filesystem::path& path, const files::Facts& facts,
                            const hasher::FileHashes& hashes) {
-  // A program that writes through a mapping changes the time once, and then not again before the system has
-  // written the file back.
-  constexpr auto kWrittenBack = 1min;
-  if (facts.changed + kWrittenBack > clock_.now() || !platform::has_times_of_change(file) ||
-      !text::is_valid_utf8(path.native()))
-    return;
   const db::CacheEntry row = {hashes.sha256, hashes.md5, seconds(facts.modified), facts.size,
                               facts.changed.time_since_epoch().count()};
   const auto entry = entry_of(row);

@@ -28,8 +28,9 @@ class Cache : public testing::Test {
     return cache_->get_cached_hashes(path, files::facts(path).value());
   }
   void remember(const std::filesystem::path& path) {
-    cache_->update(path, files::open_regular(path).value(), files::facts(path).value(),
-                   hasher::hash_bytes("content"));
+    const auto facts = files::facts(path).value();
+    if (cache_->may_keep(path, files::open_regular(path).value(), facts))
+      cache_->update(path, facts, hasher::hash_bytes("content"));
   }
 
   PrivateFolder folder_;
@@ -85,6 +86,13 @@ TEST_F(Cache, KeepsNoDigestOfWhatMayChangeUnseen) {
   clock_.turn(times::now() - clock_.now());
   engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
   mapped[0] = 'o';
+  EXPECT_EQ(cached(path), std::nullopt);
+
+  // Some systems take minutes to write a file back.
+  clock_.turn(1h);
+  engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
+  EXPECT_EQ(cached(path), hasher::hash_bytes("one"));
+  mapped[0] = 'O';
   EXPECT_EQ(cached(path), std::nullopt);
   ::munmap(mapped, 3);
 
