@@ -68,11 +68,11 @@ test("nothing is claimed that the core has not said", async () => {
 
 test("the keyboard begins with the page that opens, and the menu stays where it is", async () => {
   await open();
-  const menu = document.querySelector(".nav")!;
-  expect(menu.previousElementSibling).toBeNull();
+  const above = () => document.querySelector(".nav")!.previousElementSibling!.textContent;
+  const before = above();
   await act(async () => goTo("/settings"));
   expect(document.activeElement).toBe(document.querySelector("main"));
-  expect(menu.previousElementSibling).toBeNull();
+  expect(above()).toBe(before);
 });
 
 test("Ctrl with a number opens a page, unless somebody writes or a question is open", async () => {

@@ -25,6 +25,7 @@ export function Sidebar() {
 
   return (
     <aside className={collapsed ? "sidebar collapsed" : "sidebar"}>
+      <Score />
       <nav className="nav">
         {destinations(os).map(({ label, path: to, icon }) => {
           const number = NUMBERED_PAGES.indexOf(to) + 1;
@@ -43,7 +44,6 @@ export function Sidebar() {
           );
         })}
       </nav>
-      {path !== "/" && <Score />}
       <div className="nav-foot">
         <Link className="nav-item" to="/whats-new" title={hint(`v${version} · What's new`)}>
           <Icon name="notes" />
@@ -66,9 +66,10 @@ const OPENS = {
   "/protection": "Open Protection",
 };
 
-/** The security score and what to do about it. The Dashboard tells both itself. It stands below the menu, which so stays
- * where it is when the score comes and goes. */
+/** The security score and what to do about it. The Dashboard tells both itself; there only the room stays, so that the
+ * menu never moves. */
 function Score() {
+  const onDashboard = usePath() === "/";
   const state = useStore(protection, (all) => all);
   const { label, tone } = STATUS[state.overallStatus];
   const score = state.overallStatus === "unknown" ? null : state.securityScore;
@@ -76,7 +77,7 @@ function Score() {
   const page = step?.page ?? "/";
   const told = `Security score ${score ?? "—"} of 100, ${label}${step ? `: ${step.text}` : ""}. ${OPENS[page]}`;
   return (
-    <Link className="score" to={page} aria-label={told} title={told}>
+    <Link className={onDashboard ? "score away" : "score"} to={page} aria-label={told} title={told}>
       <div className={`dial small ${tone}`}>
         <Dial score={score} small />
       </div>
