@@ -8,6 +8,7 @@
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
+#include "findings/detection_decisions.h"
 #include "findings/exclusions.h"
 #include "findings/threat_log.h"
 #include "firewall/commands.h"
@@ -36,6 +37,7 @@ shell::Commands built_commands() {
            engine::add_engine_commands,
            threat_database::add_commands,
            findings::add_threat_log_commands,
+           findings::add_detection_decision_commands,
            findings::add_exclusion_commands,
            quarantine::add_quarantine_commands,
            scans::add_scan_commands,

@@ -17,10 +17,11 @@ constexpr off_t kMostBytes = 1'000'000;
 
 std::string as_line(const logging::Record& record) {
   const std::string now = times::rfc3339_seconds(times::now());
-  // The name of a file may hold line breaks, and must not pass for records of its own.
+  // The name of a file may hold line breaks, and must not pass for records of its own, nor steer the terminal
+  // that shows them.
   std::string message = text::valid_utf8(record.message);
   std::replace_if(
-      message.begin(), message.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
+      message.begin(), message.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
   return fmt::format("[{}][{}][{}][{}] {}\n", now.substr(0, 10), now.substr(11, 8), record.target,
                      logging::name(record.level), message);
 }

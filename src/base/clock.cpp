@@ -1,5 +1,6 @@
 #include "base/clock.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <mutex>
 
@@ -32,9 +33,11 @@ class SystemClock : public Clock {
 
   Woken wait(std::stop_token stop, std::chrono::nanoseconds longest,
              std::initializer_list<WakeUp*> wake_ups) const override {
+    // Added to the present time, the longest duration there is would end in the past.
+    constexpr std::chrono::nanoseconds kForEver = std::chrono::years(100);
     Woken woken;
     std::unique_lock lock(bell().mutex);
-    bell().rung.wait_for(lock, stop, longest, [&] {
+    bell().rung.wait_for(lock, stop, std::min(longest, kForEver), [&] {
       woken.by = take_all(wake_ups);
       return woken.by != nullptr;
     });

@@ -70,10 +70,12 @@ Result<std::vector<std::string>> Database::oldest_cache_paths(int64_t limit) {
 Result<> Database::make_file_cache_anew() {
   const auto writer = TRY(conn());
   // Neither DELETE nor DROP gets past a damaged page, but a table that the schema doesn't name is not copied.
-  TRY(
-      writer->run("PRAGMA writable_schema=ON; DELETE FROM sqlite_schema WHERE tbl_name='file_hash_cache';"
-                  "PRAGMA writable_schema=RESET; VACUUM;"));
-  return run_migrations(*writer);
+  const Result<> removed =
+      writer->run("PRAGMA writable_schema=ON; DELETE FROM sqlite_schema WHERE tbl_name='file_hash_cache';");
+  TRY(writer->run("PRAGMA writable_schema=RESET;"));  // also when there was no room for the change
+  TRY(removed);
+  TRY(run_migrations(*writer));
+  return writer->run("VACUUM;");
 }
 
 Result<> Database::clear_file_cache() {

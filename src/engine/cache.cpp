@@ -44,16 +44,16 @@ bool is_gone(const std::string& path) {
 
 }  // namespace
 
-Result<std::shared_ptr<FileHashCache>> FileHashCache::open(db::Database& store, const Clock& clock) {
+std::shared_ptr<FileHashCache> FileHashCache::open(db::Database& store, const Clock& clock) {
+  auto cache = std::make_shared<FileHashCache>(clock);
   auto rows = store.get_all_cache_entries();
   if (!rows.ok()) {
     // Digests can be computed again, so they never keep the program from starting.
     logging::warn("The file hash cache can't be read, and begins anew: {}", rows.error().message);
-    TRY(store.make_file_cache_anew());
-    rows = store.get_all_cache_entries();
+    const Result<> made = store.make_file_cache_anew();
+    if (!made.ok()) logging::warn("The file hash cache can't be kept: {}", made.error().message);
+    return cache;
   }
-  if (!rows.ok()) return rows.error();
-  auto cache = std::make_shared<FileHashCache>(clock);
   {
     const auto content = cache->content_.lock_anyway();
     while (!rows->empty()) {  // one by one, so that they are never held twice
@@ -97,14 +97,16 @@ std::optional<hasher::FileHashes> FileHashCache::get_cached_hashes(const std::fi
   return hasher::FileHashes{hex_of(entry.sha256), hex_of(entry.md5)};
 }
 
-void FileHashCache::update(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts,
+bool FileHashCache::may_keep(const std::filesystem::path& path, const OpenFile& file,
+                             const files::Facts& facts) const {
+  // What changed just now often changes again, and the disk is spared what is soon deleted.
+  constexpr auto kAtRest = 1min;
+  return facts.changed + kAtRest <= clock_.now() && text::is_valid_utf8(path.native()) &&
+         platform::shows_next_change(file);
+}
+
+void FileHashCache::update(const std::filesystem::path& path, const files::Facts& facts,
                            const hasher::FileHashes& hashes) {
-  // A program that writes through a mapping changes the time once, and then not again before the system has
-  // written the file back.
-  constexpr auto kWrittenBack = 1min;
-  if (facts.changed + kWrittenBack > clock_.now() || !platform::has_times_of_change(file) ||
-      !text::is_valid_utf8(path.native()))
-    return;
   const db::CacheEntry row = {hashes.sha256, hashes.md5, seconds(facts.modified), facts.size,
                               facts.changed.time_since_epoch().count()};
   const auto entry = entry_of(row);
@@ -174,7 +176,9 @@ void keep_pruned(Tasks& tasks, std::shared_ptr<FileHashCache> cache, std::shared
         logging::info("File hash cache cleaned in {:.0f} s: {} files gone and {} oldest forgotten, {} kept",
                       taken.count(), counts->gone, counts->forgotten, counts->kept);
       } else {
-        logging::warn("File hash cache could not be cleaned: {}", counts.error().display());
+        // Most likely its index has a damaged page, and then nothing is saved either.
+        logging::warn("The file hash cache can't be cleaned, and begins anew: {}", counts.error().message);
+        store->make_file_cache_anew().ignore();
       }
     }
   });

@@ -36,8 +36,8 @@ class FileHashCache {
   static constexpr uint64_t kMostEntries = 300'000;
 
   explicit FileHashCache(const Clock& clock) : clock_(clock) {}
-  static Result<std::shared_ptr<FileHashCache>> open(db::Database& store,
-                                                     const Clock& clock = system_clock());
+  /// Begins empty when the store's table can't be read, and makes that anew where the disk has room.
+  static std::shared_ptr<FileHashCache> open(db::Database& store, const Clock& clock = system_clock());
 
   std::size_t size();
   /// Forgets everything, here and in the store. When the store fails, the next start finds the old entries.
@@ -47,10 +47,12 @@ class FileHashCache {
   std::optional<hasher::FileHashes> get_cached_hashes(const std::filesystem::path& path,
                                                       const files::Facts& facts);
 
-  /// `facts` must have been the same before the file was read and after. Not remembered are a path that is no
-  /// valid text, and a file that may change and look the same. The store hears of it with the next save().
-  void update(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts,
-              const hasher::FileHashes& hashes);
+  /// Asked before a file is read: whether its digests may be remembered. Not those of a path that is no valid
+  /// text, nor of a file that may change and look the same.
+  bool may_keep(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts) const;
+  /// Only what may be kept, with `facts` that were the same before the file was read and after. The store
+  /// hears of it with the next save().
+  void update(const std::filesystem::path& path, const files::Facts& facts, const hasher::FileHashes& hashes);
   /// Writes what is new in one go: a row alone costs ten times as much. When the store fails, those files are
   /// read again after the next start.
   void save(db::Database& store);

@@ -68,13 +68,15 @@ class Examination {
     result_.reused_hashes = result_.hashes.has_value();
     if (result_.reused_hashes) return true;
 
+    const bool may_keep =
+        with_.cache != nullptr && with_.store != nullptr && with_.cache->may_keep(path_, file_, facts_);
     result_.hashes = read_whole().optional();
     if (!result_.hashes) return false;
     const Result<files::Facts> after = files::facts(file_);
     const bool unchanged = after.ok() && after->size == facts_.size && after->modified == facts_.modified &&
                            after->changed == facts_.changed;
     if (!unchanged) result_.fully_examined = false;
-    else if (with_.cache != nullptr && with_.store != nullptr) with_.cache->update(path_, file_, facts_, hashes());
+    else if (may_keep) with_.cache->update(path_, facts_, hashes());
     return true;
   }
 

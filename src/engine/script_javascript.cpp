@@ -79,6 +79,8 @@ class Reader {
       return skip_pattern();
     } else if (character == '\\') {
       return false;  // a word with an escaped letter
+    } else if (character >= 0x80 && !is_identifier(character) && !text::is_white_space(character)) {
+      return false;  // some engines take it for white space or for a part of a word
     } else if (character == '`') {
       states_.push_back({.is_template = true});
     } else if (!text::is_white_space(character)) {

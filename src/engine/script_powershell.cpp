@@ -21,8 +21,8 @@ struct State {
 bool is_single_quote(char32_t c) { return c == '\'' || (c >= 0x2018 && c <= 0x201B); }
 bool is_double_quote(char32_t c) { return c == '"' || (c >= 0x201C && c <= 0x201E); }
 
-/// Elsewhere "#" is a part of a word, or begins a comment in some places only.
-bool begins_comment(std::string_view text, std::size_t at) {
+/// Elsewhere "#" and "@" are parts of a word, or begin something in some places only.
+bool begins_word(std::string_view text, std::size_t at) {
   if (at == 0) return true;
   std::size_t before = at - 1;
   while (before > 0 && (text[before] & 0xC0) == 0x80) --before;
@@ -51,6 +51,10 @@ class Reader {
       next_ = at_ < text_.size() ? text::next_character(text_, behind_next_) : 0;
       const Kind kind = states_.back().kind;
       const bool is_plain = kind == Kind::Single || kind == Kind::SingleHere;
+      if (!is_plain && character_ == '$' && next_ == '$') {
+        take_next();  // a whole variable, whatever follows
+        continue;
+      }
       if (!is_plain && character_ == '$' && next_ == '{') {
         if (!skip_variable()) return std::nullopt;
         continue;
@@ -80,7 +84,10 @@ class Reader {
   bool read_code() {
     State& state = states_.back();
     const bool is_block = character_ == '<' && next_ == '#';
-    if ((character_ == '#' || is_block) && (start_ == escaped_end_ || !begins_comment(text_, start_)))
+    const bool is_here_text = character_ == '@' && (is_single_quote(next_) || is_double_quote(next_)) &&
+                              is_blank_up_to_line_end(text_, behind_next_);
+    if ((character_ == '#' || is_block || is_here_text) &&
+        (start_ == escaped_end_ || !begins_word(text_, start_)))
       return false;
     if (character_ == '#') {
       take_comment(line_end(text_, start_));
@@ -97,8 +104,7 @@ class Reader {
     } else if (character_ == ')') {
       if (state.depth > 0) --state.depth;
       else if (state.is_nested) states_.pop_back();
-    } else if (character_ == '@' && (is_single_quote(next_) || is_double_quote(next_)) &&
-               is_blank_up_to_line_end(text_, behind_next_)) {
+    } else if (is_here_text) {
       take_next();
       states_.push_back({is_single_quote(next_) ? Kind::SingleHere : Kind::DoubleHere});
     } else if (character_ == '`') {

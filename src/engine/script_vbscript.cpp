@@ -12,10 +12,16 @@ std::size_t comment_start(std::string_view line, bool is_continued) {
     blanks = at;
   if (!is_continued && begins_with_rem(line.substr(blanks))) return blanks;
 
-  bool is_quoted = false;
+  char end = '\0';  // of a text, or of a name in brackets, which may hold any characters
   for (std::size_t at = 0; at < line.size(); ++at) {
-    if (line[at] == '"') is_quoted = !is_quoted;
-    if (line[at] == '\'' && !is_quoted) return at;
+    const char c = line[at];
+    if (end != '\0') {
+      if (c == end) end = '\0';
+    } else if (c == '\'') {
+      return at;
+    } else if (c == '"' || c == '[') {
+      end = c == '"' ? '"' : ']';
+    }
   }
   return line.size();
 }

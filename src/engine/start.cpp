@@ -11,9 +11,8 @@ namespace engine {
 Result<> open_file_hash_cache(shell::App& app) {
   const auto store = app.find<db::Database>();
   auto cache = FileHashCache::open(*store);
-  if (!cache.ok()) return error::config("Failed to init file hash cache: " + cache.error().display());
-  keep_pruned(app.tasks(), *cache, store);
-  app.place(std::move(cache).value());
+  keep_pruned(app.tasks(), cache, store);
+  app.place(std::move(cache));
   return {};
 }
 

@@ -131,7 +131,10 @@ void ZipDirectory::open_directory() {
 std::optional<ListedEntry> ZipDirectory::next() {
   // Not only as many as stated: that number may hide some from us that other programs unpack.
   while (source_.number<uint32_t>(at_) != kListed) {
-    is_certain_ = is_certain_ && entries_ == stated_entries_ && at_ == end_ && previous_ends_at(begin_);
+    // An end record in an entry's comment is the right one to programs that take the first of several.
+    const bool has_other_end = !end_records_.empty() && end_records_.back() >= begin_;
+    is_certain_ = is_certain_ && !has_other_end && entries_ == stated_entries_ && at_ == end_ &&
+                  previous_ends_at(begin_);
     if (is_certain_ || end_records_.empty()) return std::nullopt;
     open_directory();
   }
@@ -166,6 +169,7 @@ std::optional<ListedEntry> ZipDirectory::next() {
 /// kind of file has.
 bool ZipDirectory::read_extra_fields(uint64_t at, uint64_t end, std::string_view name,
                                      std::initializer_list<uint64_t*> numbers) {
+  const std::string_view stated_ending = ending(name);
   bool is_clear = true;
   while (at + 4 <= end) {
     const auto kind = source_.number<uint16_t>(at);
@@ -181,7 +185,7 @@ bool ZipDirectory::read_extra_fields(uint64_t at, uint64_t end, std::string_view
     constexpr uint64_t kBeforeName = 5;
     if (kind == kUnicodeName && at >= content + kBeforeName) {
       const std::string other = source_.text(content + kBeforeName, at - content - kBeforeName);
-      if (ending(other) != ending(name)) is_clear = false;
+      if (ending(other) != stated_ending) is_clear = false;
     }
   }
   return is_clear;

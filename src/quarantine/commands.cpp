@@ -3,9 +3,7 @@
 #include <algorithm>
 
 #include "base/logging.h"
-#include "findings/detections.h"
 #include "quarantine/quarantine.h"
-#include "shell/recycle.h"
 
 namespace quarantine {
 
@@ -13,24 +11,23 @@ namespace {
 
 using db::QuarantineItem;
 using protection_service::ServiceLink;
-using quarantine::QuarantineVault;
 
 Result<QuarantineItem> quarantine_reported_threat(state::AppState& state, db::Database& store,
                                                   QuarantineVault& vault, ServiceLink& link,
                                                   const std::string& id) {
   if (link.delegated()) return link.call<QuarantineItem>({"reported_quarantine", {{"threat_id", id}}});
-  return quarantine::quarantine_reported(id, state, store, vault);
+  return quarantine_reported(id, state, store, vault);
 }
 
 Result<> restore_quarantine_item(db::Database& store, QuarantineVault& vault, ServiceLink& link,
                                  const std::string& id) {
-  if (!link.delegated()) return quarantine::restore_item(id, store, vault);
+  if (!link.delegated()) return restore_item(id, store, vault);
   const auto services = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
   const bool is_services = std::ranges::count(services, id, &QuarantineItem::id) > 0;
-  if (!is_services && vault.has_file(id)) return quarantine::restore_item(id, store, vault);
+  if (!is_services && vault.has_file(id)) return restore_item(id, store, vault);
   TRY(link.call({"quarantine_restore", {{"id", id}}}));
   if (!vault.has_file(id)) return {};
-  const Result<> dropped = quarantine::delete_item(id, store, vault);
+  const Result<> dropped = delete_item(id, store, vault);
   if (!dropped.ok()) {
     logging::warn("This app's copy of a quarantined file stays: {}", dropped.error().display());
   }
@@ -40,32 +37,7 @@ Result<> restore_quarantine_item(db::Database& store, QuarantineVault& vault, Se
 Result<> delete_quarantine_item(db::Database& store, QuarantineVault& vault, ServiceLink& link,
                                 const std::string& id) {
   if (link.delegated()) TRY(link.call({"quarantine_delete", {{"id", id}}}));
-  return quarantine::delete_item(id, store, vault);
-}
-
-Result<> delete_detection_file(db::Database& store, ServiceLink& link, const std::string& id) {
-  const db::ThreatLogEntry found = TRY(findings::detection_row(store, link, id));
-  if (found.action != "reported") {
-    return error::quarantine(
-        "Only a file left where it was found, waiting for a decision, is deleted from here.");
-  }
-  TRY(recycle::deletable(found.path, found.detected_at, recycle::Protected::this_computer()));
-  TRY(recycle::move_to_recycle_bin(found.path));
-  const std::string name = std::filesystem::path(found.path).filename();
-  const Result<> told = store.record_activity(
-      "file.deleted", "recycle_bin", true,
-      fmt::format("{}, found as {}, went to the Recycle Bin", name.empty() ? found.path : name, found.name));
-  if (!told.ok()) logging::warn("The Activity Feed did not get its line: {}", told.error().display());
-  return {};
-}
-
-Result<> mark_detection_reviewed(db::Database& store, ServiceLink& link, const std::string& id) {
-  const bool marked = TRY(store.mark_reviewed(id));
-  const bool marked_there = link.delegated() && link.call({"mark_reviewed", {{"id", id}}}).ok();
-  if (marked_there && !marked) return store.add_reviewed(id);
-  if (marked || marked_there) return {};
-  return error::quarantine(
-      "Only an alert, or a known threat that left without being quarantined, is marked reviewed.");
+  return delete_item(id, store, vault);
 }
 
 }  // namespace
@@ -111,12 +83,6 @@ void add_quarantine_commands(shell::Commands& commands) {
                [](Store store, Vault vault, Link link, Arg<"itemId", std::string> id) {
                  return delete_quarantine_item(*store, *vault, *link, id);
                });
-  commands.add("delete_detection_file", [](Store store, Link link, Arg<"id", std::string> id) {
-    return delete_detection_file(*store, *link, id);
-  });
-  commands.add("mark_detection_reviewed", [](Store store, Link link, Arg<"id", std::string> id) {
-    return mark_detection_reviewed(*store, *link, id);
-  });
 }
 
 }  // namespace quarantine

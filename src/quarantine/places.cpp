@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <utility>
 
 #include "base/files.h"
 #include "base/hasher.h"
@@ -15,14 +16,15 @@ constexpr std::size_t kLongestName = 255;
 
 bool is_there(const std::filesystem::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
 
-/// The names in their order; the first is the path itself.
+/// The names in their order; the first is the path itself. A long one is cut between two characters.
 std::filesystem::path name(const std::filesystem::path& path, int number) {
   if (number == 0) return path;
   const std::string mark = number == 1 ? " (restored)" : fmt::format(" (restored {})", number);
-  std::string stem = path.stem();
-  const std::size_t others = mark.size() + path.extension().native().size();
-  stem.resize(std::min(stem.size(), std::max(others, kLongestName) - others));
-  return path.parent_path() / (stem + mark + path.extension().native());
+  std::string stem = path.stem(), ending = path.extension();
+  if (ending.size() > kLongestName / 2) stem += std::exchange(ending, "");  // just a dot in the name
+  std::size_t kept = std::min(stem.size(), kLongestName - mark.size() - ending.size());
+  while (kept > 0 && kept < stem.size() && (stem[kept] & 0xC0) == 0x80) --kept;
+  return path.parent_path() / (stem.substr(0, kept) + mark + ending);
 }
 
 }  // namespace
@@ -33,14 +35,14 @@ std::filesystem::path free_place(const std::filesystem::path& path) {
   return name(path, number);
 }
 
-bool stands_at(const std::filesystem::path& path, const quarantine::QuarantinedFile& file) {
+bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
   const auto there = files::open_regular(path, files::Links::Refuse);
   if (!there.ok() || files::facts(*there).value_or({}).size != file.size) return false;
   const auto digests = hasher::hash_file(*there, file.size);
   return digests.ok() && digests->sha256 == file.sha256 && files::flush(*there).ok();
 }
 
-std::optional<std::filesystem::path> where_it_stands(const quarantine::QuarantinedFile& file) {
+std::optional<std::filesystem::path> where_it_stands(const QuarantinedFile& file) {
   for (int number = 0; is_there(name(file.path, number)); ++number) {
     if (stands_at(name(file.path, number), file)) return name(file.path, number);
   }

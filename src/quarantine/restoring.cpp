@@ -10,7 +10,6 @@ namespace quarantine {
 
 namespace {
 
-using quarantine::or_tell;
 constexpr std::string_view kWriting = "Failed to write restored file";
 
 /// One decision about what is in quarantine at a time, whoever takes it.
@@ -18,8 +17,7 @@ std::mutex one_decision;
 
 /// Makes the whole file under a name that nobody looks at, and gives its SHA-256.
 Result<std::string> write_beside(const std::filesystem::path& beside, std::string_view id,
-                                 const quarantine::QuarantinedFile& file,
-                                 const quarantine::QuarantineVault& vault) {
+                                 const QuarantinedFile& file, const QuarantineVault& vault) {
   TRY(or_tell(kWriting, files::remove(beside)));  // of an attempt that a crash ended
   const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
   std::string sha256 = TRY(vault.open_item(id, target));
@@ -42,9 +40,8 @@ Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, c
 }
 
 /// Everybody knows of the restored file before it appears.
-Result<> put_in_place(const std::filesystem::path& place, std::string_view id,
-                      const quarantine::QuarantinedFile& file, db::Database& store,
-                      quarantine::QuarantineVault& vault) {
+Result<> put_in_place(const std::filesystem::path& place, std::string_view id, const QuarantinedFile& file,
+                      db::Database& store, QuarantineVault& vault) {
   const std::filesystem::path beside = unfinished_name(place, id);
   vault.note_restored(beside);
   vault.note_restored(place);
@@ -66,9 +63,8 @@ Result<> put_in_place(const std::filesystem::path& place, std::string_view id,
   return done;
 }
 
-Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
-                                       quarantine::QuarantineVault& vault) {
-  const quarantine::QuarantinedFile file = TRY(vault.describe(id));
+Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault) {
+  const QuarantinedFile file = TRY(vault.describe(id));
   std::error_code failure;
   std::filesystem::create_directories(file.path.parent_path(), failure);
   if (failure) {
@@ -79,7 +75,7 @@ Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
   return place;
 }
 
-Result<> restore(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (!vault.has_file(id)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
@@ -99,7 +95,7 @@ Result<> restore(std::string_view id, db::Database& store, quarantine::Quarantin
 
 /// For content that stands in its place already: the program died right after it got there.
 Result<> finish_restoring(std::string_view id, const std::filesystem::path& place, const std::string& sha256,
-                          db::Database& store, quarantine::QuarantineVault& vault) {
+                          db::Database& store, QuarantineVault& vault) {
   TRY(trust(place, sha256, store));
   TRY(store.mark_threat_restored(id));
   files::remove(unfinished_name(place, id)).ignore();
@@ -110,12 +106,12 @@ Result<> finish_restoring(std::string_view id, const std::filesystem::path& plac
 
 }  // namespace
 
-Result<> restore_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   return restore(id, store, vault);
 }
 
-void go_on_restoring(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+void go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   if (!vault.has_file(id)) return;
   const auto file = vault.describe(id);
@@ -125,10 +121,10 @@ void go_on_restoring(std::string_view id, db::Database& store, quarantine::Quara
   if (!restored.ok()) logging::error("Could not go on restoring a file: {}", restored.error().display());
 }
 
-Result<> delete_item(std::string_view id, db::Database& store, quarantine::QuarantineVault& vault) {
+Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   if (vault.has_file(id)) {
-    TRY(store.begin_quarantine_deletion(id));
+    store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));
   }
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);

@@ -28,7 +28,7 @@ void tell(const Result<>& settled, const std::string& path) {
 }  // namespace
 
 Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
-                                       std::shared_ptr<quarantine::QuarantineVault> vault) {
+                                       std::shared_ptr<QuarantineVault> vault) {
   // Read now: what is under way later is in good hands.
   auto taking = TRY(store->quarantine_items_under_way("taking"));
   auto deleting = TRY(store->quarantine_items_under_way("deleting"));

@@ -35,7 +35,7 @@ Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
 /// never miss one that has left it. `undo` is what the store does when the file could not be moved. Once it
 /// was, it is in quarantine, whatever the store can still note; the next start does the rest.
 Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source,
-                                   db::Database& store, quarantine::QuarantineVault& vault,
+                                   db::Database& store, QuarantineVault& vault,
                                    Result<> (db::Database::*undo)(std::string_view id)) {
   const std::lock_guard one_at_a_time(one_taking);
   const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
@@ -75,16 +75,18 @@ bool is_taken_already(const types::Detection& found, db::Database& store) {
 }  // namespace
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
-                       quarantine::QuarantineVault& vault) {
-  // Whoever found the file reports it, if that is due.
-  const auto item = take_in(found, source, store, vault, &db::Database::forget_quarantine);
+                       QuarantineVault& vault) {
+  // Whoever found the file reports it, if that is due. What a re-check looks at is reported already.
+  const auto undo =
+      source == "scan:recheck" ? &db::Database::take_back_quarantine : &db::Database::forget_quarantine;
+  const auto item = take_in(found, source, store, vault, undo);
   if (item.ok() || is_taken_already(found, store)) return true;
   logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
   return false;
 }
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
-                                               db::Database& store, quarantine::QuarantineVault& vault) {
+                                               db::Database& store, QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
   const db::QuarantineItem item = TRY(
       take_in(deciding.detection(), deciding.source(), store, vault, &db::Database::take_back_quarantine));

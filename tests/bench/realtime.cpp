@@ -47,7 +47,7 @@ struct Protection {
         services{std::make_shared<state::AppState>(),
                  store,
                  vault,
-                 engine::FileHashCache::open(*store).value(),
+                 engine::FileHashCache::open(*store),
                  std::make_shared<engine::YaraEngine>(data / "yara_rules"),
                  std::make_shared<engine::AiEngine>(data / "models"),
                  [this](const auto&, const std::stop_token& stop) { return ask_cloud(stop); },

@@ -59,7 +59,7 @@ double seconds_of(Work work) {
 double scan(const std::filesystem::path& tree, const std::filesystem::path& data,
             const engine::YaraEngine& rules) {
   const auto store = db::Database::open(data / "store").value();
-  const auto cache = engine::FileHashCache::open(*store).value();
+  const auto cache = engine::FileHashCache::open(*store);
   const engine::AiEngine classifier(data / "models");
   state::AppState state;
   const engine::ScanServices services{

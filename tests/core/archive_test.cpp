@@ -168,6 +168,8 @@ TEST_F(Archive, IsNeverCleanWhenAnotherProgramFindsMore) {
   unlisted.count = 1;
   Parts renamed = parts_of({{"get.bat", "certutil -urlcache http://a/b"}});
   renamed.directory.replace(renamed.directory.find("get.bat"), 7, "get.txt");
+  Parts commented = parts_of({clean});
+  commented.directory.replace(32, 2, little_endian(bare_end.size(), 2)) += bare_end;
   // Stored, with checksum and sizes behind the content, which seems to end earlier.
   Parts shorter = parts_of({{.name = "a", .content = "text PK\7\10 and more", .method = 0}});
   shorter.entries[6] = shorter.directory[8] = 8;
@@ -189,6 +191,7 @@ TEST_F(Archive, IsNeverCleanWhenAnotherProgramFindsMore) {
       {"an end record cut off", bad.whole("PK\5\6" + std::string(10, '\0'))},
       {"a clean archive behind it", bad.whole() + zip_fixture({clean})},
       {"a clean archive in the comment", bad.whole(zip_fixture({clean}))},
+      {"an end record in an entry's comment", commented.whole()},
       {"an entry that is not listed", unlisted.whole()},
       {"another name in the directory", renamed.whole()},
       {"a name that loses a character", zip_fixture({{"get.b\1at", "certutil -urlcache http://a/b"}})},

@@ -18,7 +18,7 @@ TEST(Waiting, EndsWithAnyWakeUpWithTheTimeAndWithTheProgram) {
     std::this_thread::sleep_for(20ms);
     second.raise();
   });
-  EXPECT_EQ(wait(1h).by, &second);
+  EXPECT_EQ(wait(std::chrono::nanoseconds::max()).by, &second);
 
   for (WakeUp* wake_up : {&second, &first, &first}) wake_up->raise();
   EXPECT_EQ(wait(1h).by, &first) << "raised while nobody waited";

@@ -28,14 +28,15 @@ class Cache : public testing::Test {
     return cache_->get_cached_hashes(path, files::facts(path).value());
   }
   void remember(const std::filesystem::path& path) {
-    cache_->update(path, files::open_regular(path).value(), files::facts(path).value(),
-                   hasher::hash_bytes("content"));
+    const auto facts = files::facts(path).value();
+    if (cache_->may_keep(path, files::open_regular(path).value(), facts))
+      cache_->update(path, facts, hasher::hash_bytes("content"));
   }
 
   PrivateFolder folder_;
   TestClock clock_;
   std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_, clock_).value();
+  std::shared_ptr<FileHashCache> cache_ = FileHashCache::open(*store_, clock_);
 };
 
 TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
@@ -43,7 +44,7 @@ TEST_F(Cache, LastsBeyondTheProgramUntilTheFileChanges) {
   clock_.turn(1h);
   remember(path);
   cache_->save(*store_);
-  cache_ = FileHashCache::open(*store_, clock_).value();
+  cache_ = FileHashCache::open(*store_, clock_);
   EXPECT_EQ(cached(path), hasher::hash_bytes("content"));
 
   // Another content of the same size, and the time of the old one.
@@ -86,6 +87,13 @@ TEST_F(Cache, KeepsNoDigestOfWhatMayChangeUnseen) {
   engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
   mapped[0] = 'o';
   EXPECT_EQ(cached(path), std::nullopt);
+
+  // Some systems take minutes to write a file back.
+  clock_.turn(1h);
+  engine::scan_file(path, {.cache = cache_.get(), .store = store_.get()});
+  EXPECT_EQ(cached(path), hasher::hash_bytes("one"));
+  mapped[0] = 'O';
+  EXPECT_EQ(cached(path), std::nullopt);
   ::munmap(mapped, 3);
 
   const std::filesystem::path in_memory = "/dev/shm/quelvane-test-" + std::to_string(::getpid());
@@ -122,7 +130,7 @@ TEST_F(Cache, BeginsAnewWhenItsTableIsDamaged) {
 
   store_ = db::Database::open(folder_.path()).value();
   ASSERT_FALSE(store_->get_all_cache_entries().ok());
-  cache_ = FileHashCache::open(*store_).value();
+  cache_ = FileHashCache::open(*store_);
   EXPECT_EQ(cache_->size(), 0u);
   EXPECT_EQ(store_->setting_or("theme", ""), "light");
   store_->upsert_cache_entries(rows).value();
@@ -138,7 +146,7 @@ TEST_F(Cache, PrunesWhatIsGoneAndThenTheOldest) {
     rows.push_back({path.native(), {hashes.sha256, hashes.md5, 1, 0, 1}});
   }
   store_->upsert_cache_entries(rows).value();
-  cache_ = FileHashCache::open(*store_, clock_).value();
+  cache_ = FileHashCache::open(*store_, clock_);
   ASSERT_EQ(cache_->size(), 4u);
 
   const auto counts = cache_->prune(*store_, 2, 0ns, {}).value();

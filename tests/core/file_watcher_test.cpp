@@ -72,7 +72,7 @@ class FileWatcherTest : public testing::Test {
       state_,
       store_,
       vault_,
-      engine::FileHashCache::open(*store_).value(),
+      engine::FileHashCache::open(*store_),
       std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
       std::make_shared<engine::AiEngine>(folder_.path() / "models"),
       [this](const auto& digests, const auto& stop) {

@@ -14,10 +14,11 @@ TEST(LogFile, BeginsAnewWhenItIsFull) {
   files::replace(file, std::string(999'990, 'x')).value();
   const auto log = app::LogFile::open(folder.path()).value();
   log->write({logging::Level::Warn, "app_lib::quit", "first"});
-  log->write({logging::Level::Error, "app_lib", "sec\nond"});
-  EXPECT_THAT(files::read(file, 1000).value(),
-              testing::MatchesRegex("\\[....-..-..\\]\\[..:..:..\\]\\[app_lib::quit\\]\\[WARN\\] first\n"
-                                    "\\[....-..-..\\]\\[..:..:..\\]\\[app_lib\\]\\[ERROR\\] sec ond\n"));
+  log->write({logging::Level::Error, "app_lib", "sec\nond\x1b[2J"});
+  EXPECT_THAT(
+      files::read(file, 1000).value(),
+      testing::MatchesRegex("\\[....-..-..\\]\\[..:..:..\\]\\[app_lib::quit\\]\\[WARN\\] first\n"
+                            "\\[....-..-..\\]\\[..:..:..\\]\\[app_lib\\]\\[ERROR\\] sec ond \\[2J\n"));
 }
 
 TEST(LogFile, ComesBackWhenSomebodyDeletedIt) {

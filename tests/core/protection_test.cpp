@@ -130,7 +130,7 @@ class ProtectionTest : public PrivateStore {
       .services = {.state = state_,
                    .store = store_,
                    .vault = std::make_shared<quarantine::QuarantineVault>(folder_.path()),
-                   .cache = engine::FileHashCache::open(*store_).value(),
+                   .cache = engine::FileHashCache::open(*store_),
                    .rules = std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
                    .classifier = std::make_shared<engine::AiEngine>(folder_.path() / "models"),
                    .cloud = [](const auto&, const auto&) -> Result<engine::CloudDetections> {

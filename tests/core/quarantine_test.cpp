@@ -1,9 +1,12 @@
 #include "quarantine/quarantine.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "base/hasher.h"
+#include "base/text.h"
+#include "db/sqlite.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
@@ -109,6 +112,7 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   types::Detection again = changed;
   again.threat.id = "again";
   EXPECT_FALSE(quarantine::quarantine_threat(again, "realtime", *store_, vault_));
+  EXPECT_FALSE(quarantine::quarantine_threat(changed, "scan:recheck", *store_, vault_));
   EXPECT_FALSE(quarantine::quarantine_threat(system, "realtime", *store_, vault_));
   EXPECT_EQ(action("again"), "none");
   EXPECT_EQ(read(changed.file), "good");
@@ -161,6 +165,36 @@ TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
   EXPECT_EQ(read(found.file), "newer");
   EXPECT_EQ(read(people_ / "a (restored).txt"), "older");
   EXPECT_EQ(read(people_ / "a (restored 2).txt"), "bad");
+}
+
+TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
+  std::string umlauts = "a";
+  for (int i = 0; i < 122; ++i) umlauts += "\u00e4";
+  for (const std::string& name : {"a." + std::string(250, 'x'), umlauts + ".txt"}) {
+    types::Detection found = find("a", "bad");
+    fs::rename(found.file, people_ / name);
+    found.threat.path = found.file = people_ / name;
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    std::ofstream(found.file) << "newer";
+    EXPECT_EQ(failure(quarantine::restore_item(found.threat.id, *store_, vault_)), "it succeeded");
+    EXPECT_EQ(read(found.file), "newer");
+  }
+  for (const auto& entry : fs::directory_iterator(people_))
+    EXPECT_TRUE(text::is_valid_utf8(entry.path().native())) << entry.path();
+}
+
+TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
+  const types::Detection found = find("a", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  // Nothing can be noted as long as the file is there.
+  db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))
+      ->run(
+          "CREATE TRIGGER full BEFORE UPDATE ON quarantine_items "
+          "BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END")
+      .value();
+  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
+  EXPECT_FALSE(vault_.has_file(found.threat.id));
+  EXPECT_EQ(listed(), 0u);
 }
 
 TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {

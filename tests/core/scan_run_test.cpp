@@ -55,7 +55,7 @@ class ScanRun : public testing::Test {
   TestClock clock_;
   state::AppState state_;
   std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  std::shared_ptr<engine::FileHashCache> cache_ = engine::FileHashCache::open(*store_, clock_).value();
+  std::shared_ptr<engine::FileHashCache> cache_ = engine::FileHashCache::open(*store_, clock_);
   const engine::YaraEngine rules_{folder_.path() / "rules"};
   const engine::AiEngine classifier_{folder_.path() / "models"};
   std::vector<std::filesystem::path> quarantined_;

@@ -25,7 +25,7 @@ TEST(Scans, AScanWithoutAThreadLeavesNothingRunning) {
   app.place(state);
   app.place(store);
   app.place(std::make_shared<quarantine::QuarantineVault>(folder.path()));
-  app.place(engine::FileHashCache::open(*store).value());
+  app.place(engine::FileHashCache::open(*store));
   app.place(std::make_shared<engine::YaraEngine>(folder.path() / "rules"));
   app.place(std::make_shared<engine::AiEngine>(folder.path() / "models"));
   app.place(api::ApiClient::make(app.tasks().stopping()).value());

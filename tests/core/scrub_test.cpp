@@ -105,6 +105,7 @@ TEST(Scrub, HidesWhatLiesOutsideHomesAndSystemFolders) {
       {"open /media/anna/Stick/Tax 2024.pdf: denied", "open /media/…(.pdf): denied"},
       {"'/root/letter.odt', /tmp/anna's", "'/root/…(.odt)', /tmp/…'s"},
       {"file:///mnt/photos/a.jpg (/var/tmp/x.tar.gz)", "file:///mnt/…(.jpg) (/var/tmp/…(.gz))"},
+      {"/Médias/anna/x.doc: denied", "/Médias/…(.doc): denied"},
       {"/usr/lib/x.so /etc/fstab /var/log/a.log /tmp /scan",
        "/usr/lib/x.so /etc/fstab /var/log/a.log /tmp /scan"},
       {"text/html/x, 1/2/3, </div/a>, https://x.org/tmp/a",

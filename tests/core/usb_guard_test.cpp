@@ -42,7 +42,7 @@ class UsbGuardTest : public PrivateStore {
   const monitors::WatcherServices services_{
       .state = std::make_shared<state::AppState>(),
       .store = store_,
-      .cache = engine::FileHashCache::open(*store_).value(),
+      .cache = engine::FileHashCache::open(*store_),
       .rules = std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
       .classifier = std::make_shared<engine::AiEngine>(folder_.path() / "models"),
       .quarantine =

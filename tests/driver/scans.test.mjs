@@ -71,8 +71,9 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   assert.equal(existsSync(virus), false);
   const [item] = await person.call("get_quarantine_items");
   assert.deepEqual([item.original_path, item.file_name, item.size], [virus, "eicar.com", 68]);
-  assert.deepEqual(first.quarantined_ids, [item.id]);
   const idOf = (path) => first.threats.find((threat) => threat.path === path).id;
+  // Real-time protection looks at what came just before the start, too: it may have been faster.
+  assert.deepEqual(first.quarantined_ids, [idOf(virus)]);
 
   await person.call("restore_quarantine_item", { itemId: item.id });
   assert.equal(readFileSync(virus, "utf8"), eicar);

@@ -1,15 +1,18 @@
 #include "platform/file_times.h"
 
+#include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/vfs.h>
 
 namespace platform {
 
-bool has_times_of_change(const OpenFile& file) {
+bool shows_next_change(const OpenFile& file) {
   struct statfs disk {};
   if (::fstatfs(file.number(), &disk) != 0) return false;
   const auto kind = static_cast<uint32_t>(disk.f_type);
-  return kind != TMPFS_MAGIC && kind != RAMFS_MAGIC && kind != MSDOS_SUPER_MAGIC && kind != EXFAT_SUPER_MAGIC;
+  const bool has_times =
+      kind != TMPFS_MAGIC && kind != RAMFS_MAGIC && kind != MSDOS_SUPER_MAGIC && kind != EXFAT_SUPER_MAGIC;
+  return has_times && ::sync_file_range(file.number(), 0, 0, SYNC_FILE_RANGE_WRITE) == 0;
 }
 
 }  // namespace platform

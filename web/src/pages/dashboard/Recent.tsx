@@ -25,8 +25,10 @@ export function Recent() {
           const events = newest(detections, deeds);
           return events.length === 0 ? (
             <p>
-              <strong>Nothing has been found yet</strong>
-              <small>Every threat and every alert leaves a line here.</small>
+              <strong>
+                {detections.length > 0 ? "What was found waits above" : "Nothing has been found yet"}
+              </strong>
+              <small>Every decision and every alert leaves a line here.</small>
             </p>
           ) : (
             <ul>
