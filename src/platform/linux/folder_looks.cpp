@@ -97,7 +97,8 @@ int FolderTrees::add_watch(const std::string& folder) const {
 /// What can't be entered because it has another name by now is found unwatched below that name.
 void FolderTrees::look_through(Look look, Tree& rest) {
   const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
-  if (!before.ok() || is_left_out(look.folder, *before)) return;
+  if (!before.ok()) return failed(look, before.error().system_error);
+  if (is_left_out(look.folder, *before)) return;
   const int watch = add_watch(look.folder);
   if (watch < 0) return failed(look, errno);
   const bool is_new = folders_.add(watch, look.folder);
