@@ -313,6 +313,28 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(FolderTreesTest, NoticesAnotherTopThoughAFolderInItHasNoWatch) {
+  const int failed = apart([&] {
+    if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 4 << std::flush)) return 2;
+    FolderTrees trees = FolderTrees::open({}).value();
+    std::filesystem::create_directories(top_ / "a/b/c");
+    std::filesystem::create_directories(elsewhere_ / "other/a/b/c");
+    write(elsewhere_ / "other/file");
+    ahead = 3600;
+    trees.set_tops({{top_, {}}});
+    while (trees.is_looking()) trees.look_on(1s);
+    if (trees.unwatched().size() != 1) return 3;
+    std::filesystem::rename(top_, elsewhere_ / "top");
+    std::filesystem::rename(elsewhere_ / "other", top_);
+    trees.retry();
+    while (trees.is_looking()) trees.look_on(1s);
+    const auto told = trees.take_events();
+    return std::ranges::find(told, top_ / "file", &FileEvent::path) != told.end() ? 0 : 4;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
   const int failed = apart([&] {
     const auto tells = [&](const std::filesystem::path& file) {

@@ -171,7 +171,8 @@ bool FolderTrees::is_watched(const std::string& folder) const {
 /// is mounted over a folder or taken away again.
 void FolderTrees::look_for_other_folders() {
   for (auto& [top, place] : tops_) {
-    if (failures_.contains(place)) continue;
+    const auto failure = failures_.find(place);
+    if (failure != failures_.end() && failure->second.folder == place) continue;  // it has no watch anyway
     const std::string before = std::exchange(place, real_place(top));
     if (place == before && is_watched(place)) continue;
     if (place == before) forget_tree(place);
