@@ -56,8 +56,8 @@ class Database {
     return record::read_entries<Entry>(TRY(get_setting(key)).value_or(""));
   }
   /// Reads, changes and writes it in one hold of the writer, so that of two changes at once none is lost.
-  /// `change` takes the entries by reference, and must not use the store. When it throws, the list stays as it
-  /// was, and the store takes no more writes: like every lock whose holder failed.
+  /// `change` takes the entries by reference, and must not use the store. When it throws, the list stays as
+  /// it was, and the store takes no more writes: like every lock whose holder failed.
   template <class Entry>
   Result<> change_list(std::string_view key, const std::function<void(std::vector<Entry>&)>& change) {
     return rewrite_setting(key, [&](std::string_view stored) {
