@@ -54,12 +54,12 @@ std::shared_ptr<FileHashCache> FileHashCache::open(db::Database& store, const Cl
     if (!made.ok()) logging::warn("The file hash cache can't be kept: {}", made.error().message);
     return cache;
   }
-  {
-    const auto content = cache->content_.lock_anyway();
-    while (!rows->empty()) {  // one by one, so that they are never held twice
-      auto row = rows->extract(rows->begin());
-      if (const auto entry = entry_of(row.mapped())) content->entries.emplace(std::move(row.key()), *entry);
-    }
+  while (!rows->empty()) {  // one by one, so that they are never held twice
+    auto row = rows->extract(rows->begin());
+    const auto entry = entry_of(row.mapped());
+    if (!entry) continue;
+    cache->part_of(row.key()).lock_anyway()->entries.emplace(std::move(row.key()), *entry);
+    ++cache->size_;
   }
   logging::info("File hash cache loaded: {} entries", cache->size());
   return cache;
@@ -73,10 +73,15 @@ std::optional<FileHashCache::Entry> FileHashCache::entry_of(const db::CacheEntry
   return Entry{*sha256, *md5, row.size, row.modified_at, *row.changed_at};
 }
 
-std::size_t FileHashCache::size() { return content_.lock_anyway()->entries.size(); }
+Locked<FileHashCache::Content>& FileHashCache::part_of(const std::string& path) {
+  return parts_[std::hash<std::string>()(path) % parts_.size()];
+}
 
 void FileHashCache::clear(db::Database& store) {
-  *content_.lock_anyway() = {};
+  for (auto& part : parts_) {
+    const Content forgotten = std::exchange(*part.lock_anyway(), {});
+    size_ -= forgotten.entries.size();
+  }
   store.clear_file_cache().ignore();
 }
 
@@ -84,7 +89,7 @@ std::optional<hasher::FileHashes> FileHashCache::get_cached_hashes(const std::fi
                                                                    const files::Facts& facts) {
   Entry entry;
   {
-    const auto content = content_.lock_anyway();
+    const auto content = part_of(path.native()).lock_anyway();
     const auto found = content->entries.find(path.native());
     if (found == content->entries.end()) return std::nullopt;
     entry = found->second;
@@ -110,24 +115,24 @@ void FileHashCache::update(const std::filesystem::path& path, const files::Facts
   const db::CacheEntry row = {hashes.sha256, hashes.md5, seconds(facts.modified), facts.size,
                               facts.changed.time_since_epoch().count()};
   const auto entry = entry_of(row);
-  const auto content = content_.lock_anyway();
-  if (content->entries.size() >= kMostEntries && !content->entries.contains(path.native())) return;
-  content->entries.insert_or_assign(path.native(), entry.value());
+  const auto content = part_of(path.native()).lock_anyway();
+  if (size_ >= kMostEntries && !content->entries.contains(path.native())) return;
+  if (content->entries.insert_or_assign(path.native(), entry.value()).second) ++size_;
   content->unsaved.emplace_back(path.native(), row);
 }
 
 void FileHashCache::save(db::Database& store) {
-  const auto rows = std::exchange(content_.lock_anyway()->unsaved, {});
+  std::vector<std::pair<std::string, db::CacheEntry>> rows;
+  for (auto& part : parts_) {
+    std::ranges::move(std::exchange(part.lock_anyway()->unsaved, {}), std::back_inserter(rows));
+  }
   if (!rows.empty()) store.upsert_cache_entries(rows).ignore();
 }
 
 Result<uint64_t> FileHashCache::forget(db::Database& store, const std::vector<std::string>& paths,
                                        std::chrono::nanoseconds pause, const std::stop_token& stop) {
   constexpr std::size_t kRowsATurn = 100;
-  {
-    const auto content = content_.lock_anyway();
-    for (const std::string& path : paths) content->entries.erase(path);
-  }
+  for (const std::string& path : paths) size_ -= part_of(path).lock_anyway()->entries.erase(path);
   uint64_t deleted = 0;
   for (std::size_t first = 0; first < paths.size(); first += kRowsATurn) {
     const auto begin = paths.begin() + static_cast<std::ptrdiff_t>(first);

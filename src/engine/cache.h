@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -39,7 +40,7 @@ class FileHashCache {
   /// Begins empty when the store's table can't be read, and makes that anew where the disk has room.
   static std::shared_ptr<FileHashCache> open(db::Database& store, const Clock& clock = system_clock());
 
-  std::size_t size();
+  std::size_t size() const { return size_; }
   /// Forgets everything, here and in the store. When the store fails, the next start finds the old entries.
   void clear(db::Database& store);
 
@@ -76,11 +77,14 @@ class FileHashCache {
   };
 
   static std::optional<Entry> entry_of(const db::CacheEntry& row);
+  Locked<Content>& part_of(const std::string& path);
   Result<uint64_t> forget(db::Database& store, const std::vector<std::string>& paths,
                           std::chrono::nanoseconds pause, const std::stop_token& stop);
 
   const Clock& clock_;
-  Locked<Content> content_;
+  /// Each has a lock of its own: all threads of a scan ask for every file.
+  std::array<Locked<Content>, 32> parts_;
+  std::atomic<std::size_t> size_ = 0;
 };
 
 /// Prunes three minutes after the start and then twice a day, until the program ends.

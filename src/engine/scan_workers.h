@@ -20,8 +20,8 @@ struct ScannedFile {
 };
 
 /// Scans files on a thread for each processor, and gives the results in the order of the files, a chunk at a
-/// time. Nobody waits for the end of a chunk: the others go on with the next ones, up to a limit on what is
-/// kept meanwhile.
+/// time. Each thread has a chunk to itself, so that they seldom meet. Nobody waits for the end of another's:
+/// all go on with the next ones, up to a limit on what is kept meanwhile.
 class ScanWorkers {
  public:
   /// Examines a file, the `number`th from 0. Called on all threads.
@@ -38,22 +38,17 @@ class ScanWorkers {
   std::vector<ScannedFile> next(std::stop_token stop);
 
  private:
-  /// Files that stand side by side, shared by the workers. They take the next one without the lock, for which
-  /// all of them would queue.
+  /// Files that stand side by side.
   struct Chunk {
     std::vector<ScannedFile> files;
-    std::size_t size = 0;
     uint64_t first = 0;  ///< the number of its first file
-    std::atomic<std::size_t> begun = 0;
-    std::atomic<std::size_t> finished = 0;
+    bool finished = false;
   };
 
   void work(const std::stop_token& stop);
   void scan(ScannedFile& file, uint64_t number, const std::stop_token& stop);
-  void finish_one_of(Chunk& chunk);
-  /// One with files that nobody began; it may have to wait for room. Nothing when there is none.
+  /// For the thread that asks; it may have to wait for room. Nothing after the last file.
   std::shared_ptr<Chunk> next_chunk(const std::stop_token& stop);
-  std::shared_ptr<Chunk> read_chunk();
 
   FoundFiles& files_;
   const Scan scan_;
