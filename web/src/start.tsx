@@ -27,11 +27,10 @@ export async function start() {
     window.__splash.fail(failed);
     return;
   }
-  await Promise.race([
-    Promise.allSettled([firstPage, settings.fetch().then(applyTheme)]),
-    sleep(LONGEST_PREPARATION_MS),
-  ]);
-  await platform.ask();
+  const theme = settings.fetch().then(applyTheme);
+  const system = platform.ask();
+  await Promise.race([Promise.allSettled([firstPage, theme]), sleep(LONGEST_PREPARATION_MS)]);
+  await system;
   createRoot(document.getElementById("root")!).render(
     <ErrorScreen wholeWindow>
       <Layout />
@@ -39,8 +38,10 @@ export async function start() {
   );
   await Promise.race([nextFrame().then(nextFrame), sleep(LATEST_FADE_MS)]);
   const splash = document.getElementById("splash")!;
-  splash.classList.add("hide");
-  await sleep(FADE_MS);
+  if (getComputedStyle(splash).visibility === "visible") {
+    splash.classList.add("hide");
+    await sleep(FADE_MS);
+  }
   splash.remove();
 }
 

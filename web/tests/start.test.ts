@@ -45,12 +45,21 @@ test("asks until the services run, then puts the window in the splash's place", 
   await pass(150);
   expect(drawn()).toBe(true);
   expect(core.callsOf("startup_status")).toHaveLength(3);
-  expect(core.calls.slice(3, 5).map(({ command }) => command)).toEqual(["get_settings", "platform_info"]);
+  expect(core.calls.slice(3, 5).map(({ command }) => command).sort()).toEqual(["get_settings", "platform_info"]);
   expect(document.documentElement.className).toBe("light");
   expect(app.get().theme).toBe("light");
   expect(splash()!.className).toBe("hide");
 
   await pass(400);
+  expect(splash()).toBeNull();
+});
+
+test("a splash that has not appeared yet is gone at once", async () => {
+  splash()!.style.visibility = "hidden";
+  fakeCore({ startup_status: { ready: true, failed: null }, get_protection_status: PROTECTED });
+  void start();
+  await pass(100);
+  expect(drawn()).toBe(true);
   expect(splash()).toBeNull();
 });
 

@@ -75,7 +75,7 @@ Owned<WebKitSettings> settings() {
 Owned<WebKitWebView> make_page_view(const Context& program) {
   // The pages keep everything in the program; the view writes nothing to the disk.
   const Owned<WebKitWebContext> web(webkit_web_context_new_ephemeral());
-  webkit_web_context_set_cache_model(web.get(), WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
+  webkit_web_context_set_cache_model(web.get(), WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
   page_server::start(web.get(), program);
 
   Owned<WebKitWebView> view(WEBKIT_WEB_VIEW(g_object_ref_sink(
