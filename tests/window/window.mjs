@@ -99,12 +99,13 @@ export class Window {
     return until(`the page shows "${text}"`, async () => (await this.text()).includes(text));
   }
 
-  /** Clicks, as a person would, the first element that the XPath finds. */
+  /** Clicks, as a person would, the first element that the XPath finds, once it shows. */
   async click(xpath) {
-    const element = await until(`there is ${xpath}`, () =>
-      this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: xpath }),
-    );
-    await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/click`, {});
+    await until(`${xpath} was clicked`, async () => {
+      const element = await this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: xpath });
+      await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/click`, {});
+      return true;
+    });
   }
 
   /** Ends the program. */
