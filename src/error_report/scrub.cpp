@@ -129,13 +129,13 @@ std::size_t path_head(std::string_view text, std::size_t at) {
 
 /// A path may hold blanks, so it ends only where another character or another path shows that it does.
 std::size_t end_of_path(std::string_view text, std::size_t start, std::size_t head) {
-  const bool below_homes = text[start] == '/';
+  const bool has_no_drive = text[start] == '/';
   std::size_t end = start + head;
   for (; end < text.size() && !is_one_of(text[end], "\n\r\"'()*:<>?|"); ++end) {
     const bool last_of_word = end + 1 == text.size() || white_space(text, end + 1) > 0;
     if (is_one_of(text[end], ";,") && last_of_word) break;
     if (text::is_ascii_letter(text[end]) && path_head(text, end) > 0) break;
-    if (below_homes && text[end] == '/' && is_one_of(text[end - 1], " \t,;")) break;
+    if (has_no_drive && text[end] == '/' && is_one_of(text[end - 1], " \t,;")) break;
   }
   while (is_one_of(text[end - 1], " \t.")) --end;
   return end;

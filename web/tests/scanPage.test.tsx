@@ -164,3 +164,17 @@ test("what waits is told as everywhere in the window, whatever the last scan had
   expect(heading()).toBe("1 file waits for your decision");
   expect(document.querySelector(".primary")!.textContent).toBe("Show it");
 });
+
+test("what became of a file is not told of another whose name is shown alike", async () => {
+  const threats = ["a", "b"].map((id) => threat(id, { path: "/tmp/M\uFFFDller.bat" }));
+  const { answers } = await open({ get_scan_progress: progress({ threats }) });
+  answers.get_findings = [
+    { ...threats[0], state: "quarantined", action: "quarantined" },
+    { ...threats[1], state: "needs_action", action: "reported" },
+  ];
+  answers.get_scan_progress = progress({ status: "completed", threats });
+  await tick();
+  const records = screen.getAllByText("M\uFFFDller.bat").map((name) => name.closest<HTMLElement>("[role=listitem]")!);
+  const mayDecide = (record: HTMLElement) => within(record).queryByRole("button", { name: "Quarantine" }) !== null;
+  expect(records.map(mayDecide)).toEqual([false, true]);
+});

@@ -1,7 +1,6 @@
 #include "protection/monitors/changed_files.h"
 
 #include <algorithm>
-#include <cerrno>
 
 #include "base/files.h"
 #include "engine/archive.h"
@@ -20,7 +19,7 @@ bool brings_content(platform::FileEventKind kind) {
 /// moved along with its folder, as the next event tells.
 bool may_be_plain_file(const std::filesystem::path& path) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return facts.ok() ? facts->is_regular : facts.error().system_error == ENOENT;
+  return facts.ok() ? facts->is_regular : files::is_gone(facts.error());
 }
 
 }  // namespace

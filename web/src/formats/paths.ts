@@ -15,9 +15,10 @@ export function folderOf(path: string): string {
   return path.slice(0, nameAt <= 1 ? nameAt : nameAt - 1);
 }
 
-/** Whether several files may be shown by this path: the core writes "�" for whatever in a name is no text. */
-export function isAmbiguous(path: string): boolean {
-  return path.includes("\uFFFD");
+/** What tells a found file from the others: its path, as another scan gives it a new id. Where the path has a "�", which
+ * the core writes for whatever in a name is no text, it may stand for several files; then it is the id. */
+export function fileKey({ id, path }: { id: string; path: string }): string {
+  return path.includes("\uFFFD") ? id : path;
 }
 
 /** A path's folders and its name as they are shown. Each must be isolated from the others: Arabic and Hebrew ones

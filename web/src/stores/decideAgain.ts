@@ -2,7 +2,7 @@ import { errorText, invoke } from "../core/call";
 import type { FoundFile } from "../core/features/findings";
 import type { ScanProgress, ThreatInfo } from "../core/features/scans";
 import { counted } from "../formats/numbers";
-import { isAmbiguous } from "../formats/paths";
+import { fileKey } from "../formats/paths";
 import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
 import { quarantine } from "./quarantine";
@@ -85,9 +85,9 @@ function open({ threats, reviewable_ids }: ScanProgress, file: Waiting): string 
 }
 
 /** What a scan found at a file. A check keeps the ids of what it finds again; the protection service may give its own. */
-function foundOf({ id, path }: Waiting, threats: ThreatInfo[]): ThreatInfo | undefined {
-  const same = threats.find((threat) => threat.id === id);
-  return same ?? (isAmbiguous(path) ? undefined : threats.find((threat) => threat.path === path));
+function foundOf(file: Waiting, threats: ThreatInfo[]): ThreatInfo | undefined {
+  const same = threats.find((threat) => threat.id === file.id);
+  return same ?? threats.find((threat) => fileKey(threat) === fileKey(file));
 }
 
 const done = (text: string): Outcome => ({ done: true, text });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { FoundFile } from "../../core/features/findings";
 import { showFate, worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
-import { isAmbiguous } from "../../formats/paths";
+import { fileKey } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { LongList } from "../../parts/LongList";
 import { WaitingFile } from "../../parts/WaitingFile";
@@ -11,8 +11,6 @@ import { protection } from "../../stores/protection";
 import { useStore } from "../../stores/store";
 
 const NONE: FoundFile[] = [];
-/** Another scan gives a file a new id, so its path tells it from the others, where it can. */
-const keyOf = ({ id, path }: FoundFile) => (isAmbiguous(path) ? id : path);
 /** With more, the rest of the page would be out of reach. */
 const FEW = 8;
 
@@ -25,13 +23,14 @@ export function OpenFindings() {
   // A file stays in its place after the decision, and a new one comes last: nothing moves under the pointer.
   const [listed, setListed] = useState(NONE);
   const [all, setAll] = useState(false);
-  const known = new Set(listed.map(keyOf));
-  const open = files.filter((file) => file.state === "needs_action" && !known.has(keyOf(file)));
+  const known = new Set(listed.map(fileKey));
+  const open = files.filter((file) => file.state === "needs_action" && !known.has(fileKey(file)));
   if (open.length > 0) setListed([...listed, ...worstFirst(open)]);
 
   if (waiting === 0 && listed.length === 0) return null;
-  const byKey = new Map(files.map((file) => [keyOf(file), file]));
-  const current = listed.filter((file) => byKey.has(keyOf(file)) || !isAmbiguous(file.path));
+  const byKey = new Map(files.map((file) => [fileKey(file), file]));
+  // The core may leave a file out when very many wait; one that is known by its id alone may have a new one.
+  const current = listed.filter((file) => byKey.has(fileKey(file)) || fileKey(file) === file.path);
   const shown = all ? current : current.slice(0, FEW);
   const more = current.length - shown.length;
   return (
@@ -40,8 +39,7 @@ export function OpenFindings() {
         <>
           <LongList
             rowHeight={59}
-            // The core may leave a file out when very many wait.
-            items={shown.map((file) => ({ id: keyOf(file), file: byKey.get(keyOf(file)) ?? file }))}
+            items={shown.map((file) => ({ id: fileKey(file), file: byKey.get(fileKey(file)) ?? file }))}
             // It stays after the decision, to say what came of it. Found anew, it waits anew.
             row={({ file }) => (
               <WaitingFile

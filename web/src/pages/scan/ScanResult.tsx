@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { Link } from "../../core/router";
 import { showFate, worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
+import { fileKey } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { QuarantineAll } from "../../parts/QuarantineAll";
@@ -80,14 +81,14 @@ function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
   /** What became of files without this page. */
   const fates = useMemo(() => {
     const settled = files?.filter(({ state }) => state !== "needs_action") ?? [];
-    return new Map(settled.map((file) => [file.path, showFate(file)]));
+    return new Map(settled.map((file) => [fileKey(file), showFate(file)]));
   }, [files]);
   return (
     <LongList
       items={of}
       rowHeight={59}
       labelledBy={labelledBy}
-      row={(finding) => <FindingRecord finding={finding} fate={fates.get(finding.path)} />}
+      row={(finding) => <FindingRecord finding={finding} fate={fates.get(fileKey(finding))} />}
     />
   );
 }

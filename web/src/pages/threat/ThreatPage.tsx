@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { usePath } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
 import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
-import { nameOf, showName } from "../../formats/paths";
+import { fileKey, nameOf, showName } from "../../formats/paths";
 import { DetectionList } from "../../parts/DetectionList";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
@@ -45,7 +45,7 @@ export default function ThreatPage() {
 }
 
 function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {
-  return one.path === other.path && one.action !== "alerted" && other.action !== "alerted";
+  return fileKey(one) === fileKey(other) && one.action !== "alerted" && other.action !== "alerted";
 }
 
 /** What can be done about it now, if anything. */
