@@ -24,6 +24,7 @@
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
 #include "updates/commands.h"
+#include "website_check/commands.h"
 
 namespace app {
 
@@ -49,6 +50,7 @@ shell::Commands built_commands() {
            password_vault::add_password_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,
