@@ -1,5 +1,6 @@
 // Why a website warns: every cause, from real servers in a network of their own.
 import assert from "node:assert/strict";
+import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
@@ -27,12 +28,15 @@ function makeMakers() {
 testInPrivateNetwork("why a website warns", import.meta.url, () => {
   const makers = makeMakers();
   const { root, between, filter, trustedFilter, unknown } = makers;
+  const home = privateHome(test);
   let network, cloud, driver;
+  const startDriver = (home) =>
+    new Driver(home, { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none" });
 
   test.before(async () => {
     network = await Network.start();
     cloud = await CloudService.start();
-    driver = new Driver(privateHome(test), { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none" });
+    driver = startDriver(home);
     await driver.started();
   });
   test.after(async () => {
@@ -167,7 +171,23 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       trouble: "down",
       testPage: (_, response) => response.writeHead(302, { Location: "http://hotel.example/" }).end(),
     },
+    {
+      cause: "sign_in",
+      called: "with a longer page",
+      trouble: "down",
+      testPage: (_, response) => response.end("Microsoft Connect Test" + " ".repeat(50)),
+    },
     { cause: "offline", trouble: "down", testPage: (_, response) => response.destroy() },
+    {
+      cause: "offline",
+      called: "the test page breaks off after its head",
+      trouble: "down",
+      testPage: (_, response) => {
+        response.writeHead(200, { "Content-Length": 22 });
+        response.flushHeaders();
+        setTimeout(() => response.destroy(), 50);
+      },
+    },
   ];
 
   function bad(made, problem) {
@@ -194,6 +214,43 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       assert.equal(verdict.cause, scene.cause, JSON.stringify(verdict, null, 2));
       if (scene.title) assert.equal(verdict.title, scene.title);
       if (scene.fact) assert.equal(verdict.facts[0][1], scene.fact);
+    });
+  }
+
+  test("no request reaches the website, and nothing that stays names it", async () => {
+    const asked = [];
+    network.names = { [site]: address };
+    cloud.websites = {};
+    const close = await answersHere(good, { asked });
+    await driver.call("check_website", { address: `https://${site}/secret` });
+    close();
+    await driver.call("check_website", { address: `https://${site}/secret` });
+    assert.deepEqual(asked, []);
+    const kept = spawnSync("grep", ["-rl", "shop.example", home], { encoding: "utf8" });
+    assert.equal(kept.stdout, "");
+  });
+
+  const hangs = {
+    "the website": () => network.socket(address, () => {}),
+    "the name server": () => (network.isSilent = true),
+    "the service": () => (cloud.trouble = "silent"),
+    "the test page": () => network.plain("203.0.113.80", () => {}),
+  };
+  for (const [what, hang] of Object.entries(hangs)) {
+    test(`the program ends at once although ${what} never answers`, async () => {
+      network.names = { [site]: address, [testHost]: "203.0.113.80" };
+      cloud.trouble = undefined;
+      const close = await hang();
+      const ending = startDriver(privateHome(test));
+      await ending.started();
+      ending.call("check_website", { address: site });
+      ending.call("check_website", { address: "waits.for.its.turn.example" });
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      const start = Date.now();
+      assert.equal(await ending.end(), 0);
+      assert.ok(Date.now() - start < 1000, `${Date.now() - start} ms`);
+      if (typeof close === "function") close();
+      network.isSilent = false;
     });
   }
 });
