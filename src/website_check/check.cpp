@@ -44,19 +44,26 @@ Looks look(const Site& site, const api::ApiClient& service, const std::stop_toke
   return looks;
 }
 
+using MakersQuestion = Result<unstoppable::Question<TrustedMakers>>;
+
 /// The system's own judgement. It may read its list of makers for as long as it likes.
-std::optional<Refused> ask_for_trust(const Chain& chain, const Site& site, std::chrono::sys_seconds now,
-                                     const std::stop_token& stop) {
+std::optional<Refused> ask_for_trust(MakersQuestion& asked, const Chain& chain, const Site& site,
+                                     std::chrono::sys_seconds now, const std::stop_token& stop) {
   using Answer = std::optional<Refused>;
   const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(12);
-  auto question = unstoppable::Question<Answer>::ask(
-      "trust", [=, host = site.host_without_brackets()](auto) { return judge_chain(chain, host, now); });
+  const TrustedMakers makers = asked.ok() ? asked->wait_until(deadline, stop).value_or(nullptr) : nullptr;
+  auto question = unstoppable::Question<Answer>::ask("trust", [=, host = site.host_without_brackets()](auto) {
+    return judge_chain(makers, chain, host, now);
+  });
   return question.ok() ? question->wait_until(deadline, stop).value_or(Refused::Other) : Refused::Other;
 }
 
 }  // namespace
 
 Verdict check(const Site& site, const api::ApiClient& service, const std::stop_token& stop) {
+  // Read while the servers take their time.
+  MakersQuestion makers =
+      unstoppable::Question<TrustedMakers>::ask("trusted-makers", [](auto) { return read_trusted_makers(); });
   Looks looks = look(site, service, stop);
   Seen seen{.site = site, .now = std::chrono::floor<std::chrono::seconds>(times::now())};
   if (const auto right = looks.service.time ? looks.service.time : looks.network.time)
@@ -65,7 +72,7 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
   if (const auto* chain = std::get_if<Chain>(&looks.given)) {
     if (auto certificate = read_certificate(chain->own)) {
       seen.certificate = *std::move(certificate);
-      seen.refused = ask_for_trust(*chain, site, seen.now, stop);
+      seen.refused = ask_for_trust(makers, *chain, site, seen.now, stop);
     } else {
       seen.certificate = NotGiven::NotSecure;
     }

@@ -18,7 +18,6 @@ void free_list(STACK_OF(X509) * list) { sk_X509_pop_free(list, X509_free); }
 
 using CertificatePointer = std::unique_ptr<X509, Free<X509_free>>;
 using CertificateList = std::unique_ptr<STACK_OF(X509), Free<free_list>>;
-using Store = std::unique_ptr<X509_STORE, Free<X509_STORE_free>>;
 using Judgement = std::unique_ptr<X509_STORE_CTX, Free<X509_STORE_CTX_free>>;
 
 const unsigned char* begin_of(const std::string& bytes) {
@@ -28,14 +27,6 @@ const unsigned char* begin_of(const std::string& bytes) {
 CertificatePointer read(const std::string& der) {
   const unsigned char* at = begin_of(der);
   return CertificatePointer(d2i_X509(nullptr, &at, static_cast<long>(der.size())));
-}
-
-/// The makers that the system trusts, as they stand at that time.
-Store trusted_makers(std::chrono::sys_seconds now) {
-  Store store(X509_STORE_new());
-  if (store == nullptr || X509_STORE_set_default_paths(store.get()) != 1) return nullptr;
-  X509_VERIFY_PARAM_set_time(X509_STORE_get0_param(store.get()), now.time_since_epoch().count());
-  return store;
 }
 
 /// Browsers want the name among the alternative names, keys of 2048 bits (or as good) and no SHA-1.
@@ -105,14 +96,19 @@ Refused reason_of(int error, bool is_good_now) {
 
 }  // namespace
 
-std::optional<Refused> judge_chain(const Chain& chain, const std::string& host,
+TrustedMakers read_trusted_makers() {
+  TrustedMakers makers(X509_STORE_new(), X509_STORE_free);
+  return makers != nullptr && X509_STORE_set_default_paths(makers.get()) == 1 ? makers : nullptr;
+}
+
+std::optional<Refused> judge_chain(const TrustedMakers& makers, const Chain& chain, const std::string& host,
                                    std::chrono::sys_seconds now) {
   const CertificatePointer own = read(chain.own);
   const CertificateList helpers(sk_X509_new_null());
-  const Store makers = trusted_makers(now);
   const Judgement judgement(X509_STORE_CTX_new());
   if (own == nullptr || helpers == nullptr || makers == nullptr || judgement == nullptr)
     return Refused::Other;
+  X509_VERIFY_PARAM_set_time(X509_STORE_get0_param(makers.get()), now.time_since_epoch().count());
   for (const std::string& der : chain.others) {
     CertificatePointer helper = read(der);
     if (helper != nullptr && sk_X509_push(helpers.get(), helper.get()) > 0) helper.release();

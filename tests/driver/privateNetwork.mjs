@@ -22,16 +22,20 @@ mount --bind /tmp/resolv.conf /etc/resolv.conf
 mount --bind /tmp/hosts /etc/hosts
 exec "$@"`;
 
-/**
- * Runs the tests that `define` defines in such a network, by running their file there again. They fail together where
- * the system gives nobody a network.
- */
+export const isInPrivateNetwork = Boolean(process.env[inside]);
+
+/** Runs a file in such a network, where the system gives anybody one. */
+export function runInPrivateNetwork(file, args = [], options = {}) {
+  const { NODE_TEST_CONTEXT, ...env } = process.env;
+  const command = ["bash", "-ec", setUp, "--", process.execPath, ...args, fileURLToPath(file)];
+  return spawnSync("unshare", ["-Urnm", ...command], { env: { ...env, [inside]: "1" }, encoding: "utf8", ...options });
+}
+
+/** Runs the tests that `define` defines there, by running their file again. They fail together. */
 export function testInPrivateNetwork(name, file, define) {
-  if (process.env[inside]) return define();
+  if (isInPrivateNetwork) return define();
   test(name, () => {
-    const { NODE_TEST_CONTEXT, ...env } = process.env;
-    const command = ["bash", "-ec", setUp, "--", process.execPath, "--test", fileURLToPath(file)];
-    const run = spawnSync("unshare", ["-Urnm", ...command], { env: { ...env, [inside]: "1" }, encoding: "utf8" });
+    const run = runInPrivateNetwork(file, ["--test"]);
     if (run.status !== 0) throw new Error(run.stdout + run.stderr);
   });
 }
@@ -46,13 +50,16 @@ export class Network {
   names = {};
   /** A name server that never answers. */
   isSilent = false;
+  /** How many milliseconds the name server takes. */
+  late = 0;
   #open = [];
 
   static async start() {
     const network = new Network();
     const socket = dgram.createSocket("udp4");
     socket.on("message", (question, from) => {
-      if (!network.isSilent) socket.send(network.#answer(question), from.port, from.address);
+      if (network.isSilent) return;
+      setTimeout(() => socket.send(network.#answer(question), from.port, from.address), network.late);
     });
     await new Promise((ready) => socket.bind(53, "127.0.0.1", ready));
     network.#open.push(() => socket.close());
