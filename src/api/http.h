@@ -37,8 +37,8 @@ struct Request {
   /// Lets it go in plain http to other computers, for what may be read and changed on the way. Only a GET
   /// with nothing secret: no body and no token.
   bool may_be_plain = false;
-  /// Decides on the server's certificate, in place of the system's list of authorities. It gets the settings
-  /// of the new connection, which serves no other request.
+  /// Only connects, and decides on the server's certificate in place of the system's list of authorities: no
+  /// request is sent. Gets the settings of each secure connection, also of that to a proxy.
   std::function<void(ssl_ctx_st*)> judge_certificate = {};
   /// Ends the request at once, beside the client's own stop token.
   std::stop_token stop = {};

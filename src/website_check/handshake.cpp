@@ -12,12 +12,20 @@ constexpr std::chrono::seconds kLongest{10};
 
 /// What happens in one handshake.
 struct Recorder {
+  const Site& site;
   std::optional<Chain> chain;
   /// The connection was made, and its other end was greeted.
   bool has_begun = false;
   /// The other end answered with something that makes no secure connection.
   bool has_misspoken = false;
 };
+
+/// A secure proxy is connected to first, and greeted by its own name.
+bool is_to_website(const SSL* connection, const Site& site) {
+  const char* greeted = SSL_get_servername(connection, TLSEXT_NAMETYPE_host_name);
+  const bool has_name = !IpAddress::parse(site.host_without_brackets());
+  return std::string_view(greeted == nullptr ? "" : greeted) == (has_name ? site.host : "");
+}
 
 std::string to_der(X509* certificate) {
   unsigned char* bytes = nullptr;
@@ -28,14 +36,18 @@ std::string to_der(X509* certificate) {
   return der;
 }
 
-/// In place of judging the certificates that came: keeps them, and always refuses.
+/// In place of judging the website's certificates: keeps them, and always refuses.
 int keep_and_refuse(X509_STORE_CTX* context, void* of) {
   Recorder& recorder = *static_cast<Recorder*>(of);
+  auto* connection =
+      static_cast<SSL*>(X509_STORE_CTX_get_ex_data(context, SSL_get_ex_data_X509_STORE_CTX_idx()));
+  if (!is_to_website(connection, recorder.site)) {
+    X509_STORE_set_default_paths(X509_STORE_CTX_get0_store(context));
+    return X509_verify_cert(context);
+  }
   Chain chain{.own = to_der(X509_STORE_CTX_get0_cert(context))};
   STACK_OF(X509)* sent = X509_STORE_CTX_get0_untrusted(context);
   for (int i = 1; i < sk_X509_num(sent); ++i) chain.others.push_back(to_der(sk_X509_value(sent, i)));
-  auto* connection =
-      static_cast<SSL*>(X509_STORE_CTX_get_ex_data(context, SSL_get_ex_data_X509_STORE_CTX_idx()));
   const unsigned char* said = nullptr;
   const long size = SSL_get_tlsext_status_ocsp_resp(connection, &said);
   if (said != nullptr && size > 0)
@@ -56,6 +68,7 @@ int recorder_index() {
 void watch(const SSL* connection, int where, int result) {
   Recorder& recorder =
       *static_cast<Recorder*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(connection), recorder_index()));
+  if (!is_to_website(connection, recorder.site)) return;
   if ((where & SSL_CB_HANDSHAKE_START) != 0) recorder.has_begun = true;
   if (where != SSL_CB_CONNECT_EXIT || result > 0) return;
   const unsigned long fault = ERR_peek_error();
@@ -66,10 +79,9 @@ void watch(const SSL* connection, int where, int result) {
 }  // namespace
 
 std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const Site& site) {
-  Recorder recorder;
+  Recorder recorder{.site = site};
   const api::http::Outcome outcome =
-      http.send({.method = "HEAD",
-                 .url = fmt::format("https://{}:{}/", site.host, site.port),
+      http.send({.url = fmt::format("https://{}:{}/", site.host, site.port),
                  .longest = kLongest,
                  .judge_certificate = [&](SSL_CTX* settings) {
                    SSL_CTX_set_ex_data(settings, recorder_index(), &recorder);

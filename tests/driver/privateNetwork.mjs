@@ -3,6 +3,7 @@ import { spawnSync } from "node:child_process";
 import dgram from "node:dgram";
 import { writeFileSync } from "node:fs";
 import http from "node:http";
+import https from "node:https";
 import net from "node:net";
 import test from "node:test";
 import tls from "node:tls";
@@ -118,6 +119,18 @@ export class Network {
   }
   socket(address, take, port = 443) {
     return this.#listen(net.createServer(take), port, address);
+  }
+
+  /** A web proxy on port 3128, secure with a certificate. `ways` say where it leads "host:port". */
+  proxy(address, made, ways) {
+    const server = made ? https.createServer({ key: made.key, cert: made.own }) : http.createServer();
+    server.on("connect", (request, socket) => {
+      const way = net.connect(443, ways[request.url], () => socket.write("HTTP/1.1 200 OK\r\n\r\n"));
+      way.on("error", () => socket.destroy());
+      socket.on("error", () => way.destroy());
+      socket.pipe(way).pipe(socket);
+    });
+    return this.#listen(server, 3128, address);
   }
 
   close() {

@@ -30,8 +30,8 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
   const { root, between, filter, trustedFilter, unknown } = makers;
   const home = privateHome(test);
   let network, cloud, driver;
-  const startDriver = (home) =>
-    new Driver(home, { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none" });
+  const startDriver = (home, more) =>
+    new Driver(home, { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none", ...more });
 
   test.before(async () => {
     network = await Network.start();
@@ -219,6 +219,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
 
   test("no request reaches the website, and nothing that stays names it", async () => {
     const asked = [];
+    cloud.trouble = undefined;
     network.names = { [site]: address };
     cloud.websites = {};
     const close = await answersHere(good, { asked });
@@ -229,6 +230,24 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     const kept = spawnSync("grep", ["-rl", "shop.example", home], { encoding: "utf8" });
     assert.equal(kept.stdout, "");
   });
+
+  for (const scheme of ["http", "https"]) {
+    test(`the computer's ${scheme} proxy is used`, async () => {
+      network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
+      cloud.websites = { [site]: seen(good) };
+      const closeWebsite = await answersHere(good);
+      const closeProxy = await network.proxy("203.0.113.31", scheme === "https" && root.make({ names: ["proxy.example"] }), {
+        [`${site}:443`]: address,
+      });
+      const behind = startDriver(privateHome(test), { https_proxy: `${scheme}://proxy.example:3128` });
+      await behind.started();
+      const { ok: verdict } = await behind.call("check_website", { address: site });
+      await behind.end();
+      closeProxy();
+      closeWebsite();
+      assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    });
+  }
 
   const hangs = {
     "the website": () => network.socket(address, () => {}),
