@@ -53,10 +53,35 @@ export class Maker {
       ...(extensions ? ["-addext", `subjectAltName=${extensions}`] : []),
       ...(isMaker ? ["-addext", "basicConstraints=critical,CA:TRUE"] : []),
     ];
-    this.#run("req", "-new", "-newkey", ...kind, "-nodes", "-subj", subject, ...added, "-keyout", "new.key", "-out", "new.csr");
+    this.#run(
+      "req",
+      "-new",
+      "-newkey",
+      ...kind,
+      "-nodes",
+      "-subj",
+      subject,
+      ...added,
+      "-keyout",
+      "new.key",
+      "-out",
+      "new.csr",
+    );
     const dates = ["-startdate", written(daysFromNow(from)), "-enddate", written(daysFromNow(until))];
     const signer = byItself ? ["-selfsign", "-keyfile", "new.key"] : ["-cert", "maker.pem", "-keyfile", "maker.key"];
-    this.#run("ca", "-batch", "-notext", "-config", "maker.cnf", ...signer, ...dates, "-in", "new.csr", "-out", "new.pem");
+    this.#run(
+      "ca",
+      "-batch",
+      "-notext",
+      "-config",
+      "maker.cnf",
+      ...signer,
+      ...dates,
+      "-in",
+      "new.csr",
+      "-out",
+      "new.pem",
+    );
     const own = readFileSync(join(this.#folder, "new.pem"), "utf8");
     const { fingerprint256, validTo } = new X509Certificate(own);
     return {

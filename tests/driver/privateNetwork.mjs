@@ -70,13 +70,15 @@ export class Network {
   #answer(question) {
     const labels = [];
     let at = 12;
-    for (; question[at]; at += question[at] + 1) labels.push(question.toString("latin1", at + 1, at + 1 + question[at]));
+    for (; question[at]; at += question[at] + 1)
+      labels.push(question.toString("latin1", at + 1, at + 1 + question[at]));
     const end = at + 5;
     const address = this.names[labels.join(".").toLowerCase()];
     const wantsIpv4 = question.readUInt16BE(at + 1) === 1;
     const head = Buffer.from(question.subarray(0, 12));
     head.writeUInt16BE(address ? 0x8180 : 0x8183, 2);
-    const record = address && wantsIpv4 ? [0xc0, 12, 0, 1, 0, 1, 0, 0, 0, 60, 0, 4, ...address.split(".").map(Number)] : [];
+    const record =
+      address && wantsIpv4 ? [0xc0, 12, 0, 1, 0, 1, 0, 0, 0, 60, 0, 4, ...address.split(".").map(Number)] : [];
     head.writeUInt16BE(record.length ? 1 : 0, 6);
     head.writeUInt32BE(0, 8);
     return Buffer.concat([head, question.subarray(12, end), Buffer.from(record)]);

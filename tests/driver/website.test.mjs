@@ -117,7 +117,9 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       called: "refused by an alert",
       fact: "none: no secure connection",
       serve: () =>
-        network.socket(address, (socket) => socket.once("data", () => socket.end(Buffer.from("15030100020228", "hex")))),
+        network.socket(address, (socket) =>
+          socket.once("data", () => socket.end(Buffer.from("15030100020228", "hex"))),
+        ),
       outside: seen(good),
     },
     { cause: "on_the_way", called: "nobody there", fact: "none: no answer", outside: seen(good) },
@@ -236,9 +238,13 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
       cloud.websites = { [site]: seen(good) };
       const closeWebsite = await answersHere(good);
-      const closeProxy = await network.proxy("203.0.113.31", scheme === "https" && root.make({ names: ["proxy.example"] }), {
-        [`${site}:443`]: address,
-      });
+      const closeProxy = await network.proxy(
+        "203.0.113.31",
+        scheme === "https" && root.make({ names: ["proxy.example"] }),
+        {
+          [`${site}:443`]: address,
+        },
+      );
       const behind = startDriver(privateHome(test), { https_proxy: `${scheme}://proxy.example:3128` });
       await behind.started();
       const { ok: verdict } = await behind.call("check_website", { address: site });

@@ -84,7 +84,10 @@ const verdicts: Record<string, (site: string) => Found> = {
 export const answers: WebsiteCheckCommands = {
   check_website: ({ address }) => {
     if (!address.trim()) throw "Type the website's address first.";
-    const site = address.trim().replace(/^.*:\/\//, "").replace(/\/.*/, "");
+    const site = address
+      .trim()
+      .replace(/^.*:\/\//, "")
+      .replace(/\/.*/, "");
     const word = Object.keys(verdicts).find((each) => site.includes(each)) ?? "ended";
     return { site, ...verdicts[word]!(site) };
   },
