@@ -12,7 +12,8 @@ export function showDate(when: When, zone?: Zone): string {
 
 /** The same for a day that is one everywhere, such as a birthday: whatever follows it in the text doesn't count. */
 export function showDay(day: string): string {
-  return showDate(/^\d{4}-\d\d-\d\d/.exec(day)?.[0] ?? day);
+  const date = /^\d{4}-\d\d-\d\d/.exec(day);
+  return date ? showDate(date[0]) : day;
 }
 
 /** "8:02 am" */

@@ -11,6 +11,8 @@ export interface BreachWatch {
   checking: boolean;
   /** What came of "Check now", where there is something to say. */
   told: string | null;
+  /** Why "Check now" failed. */
+  refused: string | null;
   /** Whether the account asks for a second factor; null when nobody knows. */
   twoFactor: boolean | null;
 }
@@ -20,6 +22,7 @@ const initial: BreachWatch = {
   error: null,
   checking: false,
   told: null,
+  refused: null,
   twoFactor: null,
 };
 
@@ -45,7 +48,7 @@ export function createBreachWatch() {
     }
 
     async function checkNow() {
-      set({ checking: true, told: null });
+      set({ checking: true, told: null, refused: null });
       try {
         const { status, message } = await changes.make(() => invoke("breach_watch_check_now"));
         set({
@@ -54,7 +57,7 @@ export function createBreachWatch() {
           told: message ?? (status.state === "waiting" ? ASKED : null),
         });
       } catch (error) {
-        set({ told: errorText(error) });
+        set({ refused: errorText(error) });
       }
       set({ checking: false });
     }

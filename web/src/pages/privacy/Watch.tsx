@@ -6,7 +6,7 @@ import { useStore } from "../../stores/store";
 
 /** The watch itself: for which address, how old its answer is, and a new check on request. */
 export function Watch({ watch }: { watch: ReturnType<typeof createBreachWatch> }) {
-  const { status, error, checking, told } = useStore(watch, (state) => state);
+  const { status, error, checking, told, refused } = useStore(watch, (state) => state);
   const watched = status?.state === "checked" || status?.state === "waiting";
   const address = status?.email
     ? `Watching ${status.email}, your account's email`
@@ -25,12 +25,9 @@ export function Watch({ watch }: { watch: ReturnType<typeof createBreachWatch> }
       <h2>Breach watch</h2>
       <p>
         {address}
-        {told ? (
-          <small role="status">{told}</small>
-        ) : (
-          !status.can_check_now && <small>{tellWait(status)}</small>
-        )}
-        <ErrorText>{error}</ErrorText>
+        {told && <small role="status">{told}</small>}
+        {!told && !refused && !status.can_check_now && <small>{tellWait(status)}</small>}
+        <ErrorText>{refused ?? error}</ErrorText>
         <small>{tellWatch(status)}</small>
       </p>
       <button
