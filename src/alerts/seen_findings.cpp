@@ -23,12 +23,12 @@ bool SeenFindings::has_seen(const ThreatLogEntry& finding) const { return known_
 Result<std::vector<ThreatLogEntry>> SeenFindings::news_among(const std::vector<ThreatLogEntry>& newest,
                                                              times::Time now) {
   TRY(recall(now));
-  const times::Time mark = std::min(*mark_, now);  // the clock may have run ahead
+  mark_ = std::min(*mark_, now);  // the clock may have run ahead
   std::vector<ThreatLogEntry> news;
   for (const ThreatLogEntry& finding : newest) {
     const auto made = times::parse_rfc3339(finding.detected_at);
     if (!made || has_seen(finding)) continue;
-    if (has_ids_ ? *made >= mark - 24h : *made > mark) news.push_back(finding);
+    if (has_ids_ ? *made >= *mark_ - 24h : *made > *mark_) news.push_back(finding);
   }
   return news;
 }
