@@ -163,6 +163,16 @@ TEST_F(TellingOnce, AnOlderVersionKeptOnlyTheTime) {
   EXPECT_THAT(look(now), ElementsAre("/threat/while it was off"));
 }
 
+TEST_F(TellingOnce, AClockThatRanAheadHidesNothingLater) {
+  const times::Time now = times::now();
+  start();
+  store_->insert_threat(finding("ahead", now + 240h), "realtime", "reported").value();
+  EXPECT_THAT(look(now + 240h), ElementsAre("/threat/ahead"));
+  EXPECT_THAT(look(now), ElementsAre()) << "the clock is right again";
+  store_->insert_threat(finding("before sleep", now + 10s), "realtime", "reported").value();
+  EXPECT_THAT(look(now + 48h), ElementsAre("/threat/before sleep"));
+}
+
 TEST_F(TellingOnce, AQuietLookWritesNothing) {
   const times::Time now = times::now();
   start();
