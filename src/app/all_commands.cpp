@@ -6,6 +6,7 @@
 #include "app/settings.h"
 #include "app/startup.h"
 #include "breach_watch/commands.h"
+#include "device_health/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -53,6 +54,7 @@ shell::Commands built_commands() {
            firewall::add_firewall_commands,
            updates::add_update_commands,
            website_check::add_website_check_commands,
+           device_health::add_device_health_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,
