@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <latch>
+#include <thread>
 
 #include "base/hasher.h"
+#include "base/unstoppable.h"
 #include "device_health/needs_check.h"
 #include "scripted_service.h"
 
@@ -204,6 +206,7 @@ TEST(ConnectedDevices, EachKindSaysWhyItIsNotThere) {
             "This computer did not answer within 1 seconds. Run the check again later.");
   EXPECT_EQ(late.audio.verdict.summary, "Sound plays through Speakers");
   released->count_down();
+  while (unstoppable::any_left()) std::this_thread::sleep_for(1ms);
 }
 
 }  // namespace

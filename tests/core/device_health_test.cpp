@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "base/tasks.h"
+#include "base/unstoppable.h"
 #include "device_health/held_check.h"
 #include "device_health/memory_test.h"
 #include "scripted_service.h"
@@ -205,7 +206,7 @@ struct CountedCheck {
 
   std::atomic<int> checks = 0;
   std::atomic<int> networks = 0;
-  std::atomic<std::chrono::seconds> now = 100h;
+  std::atomic<std::chrono::seconds> now{100h};
 };
 
 TEST(HeldCheck, IsGivenAgainWhileItIsRecent) {
