@@ -36,7 +36,9 @@ std::vector<DiskUsage> list_drives() {
 
 DiskUsage analyze_disk(const std::string& root, const std::stop_token& stop) {
   constexpr std::size_t kMostFolders = 15;
-  DiskUsage analysed = usage(root, drive_space(root).value_or(Space()));
+  const std::optional<Space> space = drive_space(root);
+  DiskUsage analysed = usage(root, space.value_or(Space()));
+  if (!space) return analysed;  // another computer's folder may never answer
   const std::set<std::string> elsewhere = platform::mounts_without_disk().value_or({});
   std::vector<FolderSize>& folders = analysed.top_folders;
   for_each_entry(root, stop, [&](const std::filesystem::directory_entry& entry) {
