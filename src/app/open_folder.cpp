@@ -49,7 +49,7 @@ Result<> open_folder(const shell::App& app, db::Database& store, const quarantin
   if (id.empty() || id.size() > kLongestId) return error::config("That is not an item on this page.");
   const Path path = TRY(find_path(app, store, vault, link, kind, id));
   if (!path) return error::config("That item is no longer listed. Check again, then open its folder.");
-  return reveal::open(*path);
+  return reveal::open(reveal::expand_variables(*path));
 }
 
 }  // namespace
