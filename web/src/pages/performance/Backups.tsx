@@ -10,7 +10,7 @@ import { CheckedSection } from "./CheckedSection";
 /** The earlier versions of people's files that are kept, and the system's own restore points. */
 export function Backups() {
   return (
-    <CheckedSection title="System Backup Status" check={checks.backup} rows={4}>
+    <CheckedSection title="System Backup Status" check={checks.backup} rows={5}>
       {(backups) => (
         <>
           <dl className="figures">

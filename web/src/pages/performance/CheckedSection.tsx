@@ -3,11 +3,13 @@ import { Skeleton } from "../../parts/Skeleton";
 import type { Check, CheckStore } from "../../stores/check";
 import { useStore } from "../../stores/store";
 
+const ROW_HEIGHT = 32;
+
 interface Props<Value> {
   title: string;
   id?: string;
   check: CheckStore<Value>;
-  /** How many rows are to come: as many bars stand there before. */
+  /** How many rows are to come: as many bars stand there before, and their room is kept. */
   rows: number;
   /** Stands in the first one's place, to say what takes so long. */
   waiting?: ReactNode;
@@ -41,7 +43,7 @@ export function CheckedSection<Value>(props: Props<Value>) {
           </button>
         </small>
       </h2>
-      <div>
+      <div style={{ minHeight: rows * ROW_HEIGHT }}>
         {error !== null && (
           <p>
             <strong>This check did not run</strong>

@@ -4,41 +4,30 @@ import type { InstalledProgram } from "../../core/features/performance";
 import { showDate } from "../../formats/dates";
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
-import { Skeleton } from "../../parts/Skeleton";
 import { installedPrograms } from "../../stores/performance";
-import { useStore } from "../../stores/store";
+import { CheckedSection } from "./CheckedSection";
 import { daysSince, IDLE_DAYS, showSpan } from "./tell";
 
 const FEW = 8;
 
 /** The programs of this computer, first those that nobody opens any more. */
 export function InstalledPrograms() {
-  const { value: programs, error, running } = useStore(installedPrograms, (state) => state);
   return (
-    <section className="section control" id="programs">
-      <h2>
-        Installed Programs
-        <small className="under">
-          <button
-            className="word"
-            aria-label="Refresh Installed Programs"
-            disabled={running}
-            onClick={installedPrograms.run}
-          >
-            {running ? "Checking…" : "Refresh"}
-          </button>
-        </small>
-      </h2>
-      {error !== null || (programs === null && !running) ? (
-        <p>This computer did not list the installed programs. Try the refresh button.</p>
-      ) : programs === null ? (
-        <Skeleton rows={4} />
-      ) : (
-        <Told programs={programs} />
+    <CheckedSection title="Installed Programs" id="programs" check={installedPrograms} rows={3}>
+      {({ programs }) => (
+        <>
+          <div className="setting tall">
+            {programs ? (
+              <Told programs={programs} />
+            ) : (
+              <p>This computer did not list the installed programs. Try the refresh button.</p>
+            )}
+            <OpenInstalledApps>Open Installed apps</OpenInstalledApps>
+          </div>
+          {programs && programs.length > 0 && <List programs={programs} />}
+        </>
       )}
-      <OpenInstalledApps>Open Installed apps</OpenInstalledApps>
-      {programs && programs.length > 0 && <List programs={programs} />}
-    </section>
+    </CheckedSection>
   );
 }
 
@@ -69,7 +58,7 @@ function List({ programs }: { programs: InstalledProgram[] }) {
   const sorted = [...idle, ...programs.filter((program) => !isIdle(program))];
   const shown = all ? sorted : sorted.slice(0, Math.max(FEW, idle.length));
   return (
-    <div className="below">
+    <>
       <ul>
         {shown.map((program, at) => (
           <Program key={at} of={program} />
@@ -80,7 +69,7 @@ function List({ programs }: { programs: InstalledProgram[] }) {
           Show all {showCount(sorted.length)} programs
         </button>
       )}
-    </div>
+    </>
   );
 }
 

@@ -50,7 +50,7 @@ export function Junk() {
         title="Junk File Cleaner"
         id="junk"
         check={checks.junk}
-        rows={4}
+        rows={3}
         refresh={() => setOutcome(null)}
       >
         {(junk) => (

@@ -1,4 +1,5 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
+import { steadyScroll } from "../../parts/steadyScroll";
 import { checkInWaves, checks } from "../../stores/performance";
 import { useStore } from "../../stores/store";
 import { Backups } from "./Backups";
@@ -17,12 +18,14 @@ import { WindowsUpdate } from "./WindowsUpdate";
 
 /** What fills this computer, what slows it down, and what can be done about it. */
 export default function PerformancePage() {
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => steadyScroll(page.current!), []);
   useEffect(checkInWaves, []);
   const [analyzed, setAnalyzed] = useState<string | null>(null);
   const firstDrive = useStore(checks.drives, ({ value }) => value?.[0]?.drive ?? null);
 
   return (
-    <div className="page">
+    <div className="page" ref={page}>
       <header className="title">
         <h1>Performance</h1>
         <p>System optimization & health diagnostics</p>

@@ -25,7 +25,7 @@ export function StartupPrograms() {
     }
   };
   return (
-    <CheckedSection title="Startup Programs" check={checks.startup} rows={3}>
+    <CheckedSection title="Startup Programs" check={checks.startup} rows={2}>
       {(items) =>
         items.length === 0 ? (
           <p>No startup items detected</p>
