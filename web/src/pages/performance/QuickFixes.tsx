@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { QuickFix, QuickFixOutcome, ShortcutSetting } from "../../core/features/performance";
+import { ErrorText } from "../../parts/ErrorText";
 import { confirmation, type Question } from "../../stores/confirmation";
 import { QUICK_FIXES, quickFixRequest } from "../../stores/quickFixes";
 import { useStore } from "../../stores/store";
@@ -118,11 +119,6 @@ export function QuickFixes() {
 
 function Told({ result }: { result?: Result }) {
   if (!result) return null;
-  const text = typeof result === "string" ? result : result.message;
-  const fine = typeof result !== "string" && (result.done || result.status === "sent");
-  return (
-    <small role="status" className={fine ? undefined : "severity warning"}>
-      {text}
-    </small>
-  );
+  if (typeof result === "string") return <ErrorText>{result}</ErrorText>;
+  return <small role="status">{result.message}</small>;
 }
