@@ -56,6 +56,7 @@ struct SlownessDiagnostics {
                      record::field("issues", &SlownessDiagnostics::issues));
 };
 
+/// How a sampler asks the system; a test answers itself.
 struct AskedSystem {
   std::function<platform::ProcessorTime()> processor_time = platform::processor_time;
   std::function<std::vector<platform::Process>()> processes = platform::running_processes;
