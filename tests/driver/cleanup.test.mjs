@@ -160,6 +160,9 @@ test("a drive has the room that df tells, and its largest folders can be opened"
   assert.equal(disk.total_bytes, size);
   assert.ok(Math.abs(disk.free_bytes - free) < 2 ** 30, "others write meanwhile");
 
+  const onDisk = (await person.call("analyze_disk_usage", { root: "/" })).top_folders.map(({ name }) => name);
+  assert.ok(!onDisk.includes("proc"), "its files are views of the memory");
+
   for (let i = 1; i <= 17; i++) person.file(`sizes/${i}/file`, "x".repeat(i));
   person.file("sizes/deep/below/file", "x".repeat(99));
   person.file("sizes/file", "x".repeat(99));
