@@ -4,6 +4,8 @@
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
+const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
+  document.querySelector("#large").scrollIntoView()`;
 
 export const PICTURES = [
   ["dashboard", "/"],
@@ -80,6 +82,15 @@ export const PICTURES = [
   ["scan-not-checked", "/scan?scan=unread"],
   ["scan-stopped", "/scan?scan=stopped"],
   ["scan-nothing", "/scan?scan=nothing"],
+  ["files-searching", "/performance?search=running", findFiles],
+  ["files-found", "/performance", `${findFiles}; setTimeout(() => { ${scrollDown} }, 200)`],
+  [
+    "files-not-moved",
+    "/performance",
+    `${findFiles}; setTimeout(() => document.querySelector("#large .tick").click(), 100);
+     setTimeout(() => { ${press("Move 1 to the Recycle Bin (41.2 GB)")} }, 200);
+     setTimeout(() => document.querySelector("[role=alertdialog] .danger").click(), 300)`,
+  ],
   ["quarantine", "/quarantine"],
   ["quarantine-empty", "/quarantine?list=empty"],
   ["quarantine-reviews", "/quarantine?list=reviews&status=threats"],

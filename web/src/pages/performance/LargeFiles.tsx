@@ -87,7 +87,9 @@ function Row({ of: file, chosen, disabled }: { of: ListedFile; chosen: boolean; 
         onChange={(event) => largeFiles.choose(file.path, event.target.checked)}
       />
       <span>
-        <FilePath name>{file.name}</FilePath>
+        <strong>
+          <FilePath>{file.name}</FilePath>
+        </strong>
         <small>
           <FilePath>{file.folder}</FilePath>
         </small>
