@@ -5,6 +5,7 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "breach_watch/commands.h"
 #include "cleanup/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
@@ -27,6 +28,7 @@
 #include "sign_in/commands.h"
 #include "software/installed_programs.h"
 #include "updates/commands.h"
+#include "website_check/commands.h"
 
 namespace app {
 
@@ -50,11 +52,13 @@ shell::Commands built_commands() {
            integrity::add_commands,
            sign_in::add_account_commands,
            password_vault::add_password_commands,
+           breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
            software::add_installed_program_commands,
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,
+           website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,
