@@ -5,6 +5,7 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "backups/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -49,6 +50,7 @@ shell::Commands built_commands() {
            password_vault::add_password_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           backups::add_backup_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,
