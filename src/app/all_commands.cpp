@@ -21,6 +21,7 @@
 #include "quarantine/commands.h"
 #include "scans/commands.h"
 #include "scans/schedule_commands.h"
+#include "setup_checks/commands.h"
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
@@ -50,6 +51,7 @@ shell::Commands built_commands() {
            password_vault::add_password_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           setup_checks::add_setup_check_commands,
            backups::add_backup_commands,
            startup::add_commands,
            add_activity_commands,

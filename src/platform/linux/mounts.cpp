@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <glib.h>
-#include <sstream>
 
-#include "base/files.h"
+#include "platform/linux/mount_table.h"
 
 namespace platform {
 
@@ -17,45 +16,6 @@ constexpr std::array<std::string_view, 18> kWithoutDisk = {
     "smb3",           "smbfs",     "afs",           "ceph",        "lustre",
     "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
     "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
-
-/// Blanks and the like stand there as a backslash and three octal digits.
-std::string unescape(std::string_view text) {
-  const auto is_octal = [](char c) { return c >= '0' && c <= '7'; };
-  std::string plain;
-  while (!text.empty()) {
-    if (text.size() >= 4 && text[0] == '\\' && std::ranges::all_of(text.substr(1, 3), is_octal)) {
-      plain += static_cast<char>((text[1] - '0') * 64 + (text[2] - '0') * 8 + (text[3] - '0'));
-      text.remove_prefix(4);
-    } else {
-      plain += text[0];
-      text.remove_prefix(1);
-    }
-  }
-  return plain;
-}
-
-struct Mount {
-  std::filesystem::path point;
-  /// The file system's, such as "ext4".
-  std::string kind;
-};
-
-Result<std::vector<Mount>> read_mounts() {
-  constexpr uint64_t kMostRead = 16 * 1024 * 1024;
-  std::istringstream lines(TRY(files::read("/proc/self/mountinfo", kMostRead)));
-  std::vector<Mount> mounts;
-  for (std::string line; std::getline(lines, line);) {
-    // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw"
-    std::istringstream words(line);
-    std::string id, parent, device, root, point, word, kind;
-    words >> id >> parent >> device >> root >> point;
-    while (words >> word && word != "-") {
-    }
-    words >> kind;
-    mounts.push_back({unescape(point), std::move(kind)});
-  }
-  return mounts;
-}
 
 bool has_disk(const Mount& mount) {
   return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);

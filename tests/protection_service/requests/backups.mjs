@@ -30,21 +30,17 @@ export function addBackups(service) {
   });
   answer("backup_piece", ({ upload, offset, data }) => {
     const begun = uploads.get(upload);
-    if (begun?.content.length !== offset)
-      return { refused: "That piece does not belong here." };
+    if (begun?.content.length !== offset) return { refused: "That piece does not belong here." };
     begun.content = Buffer.concat([begun.content, Buffer.from(data, "base64")]);
     return { done: true };
   });
   answer("backup_keep", ({ upload, sha256: announced }) => {
-    const { original_path, size, backed_up_at, content } =
-      uploads.get(upload) ?? {};
+    const { original_path, size, backed_up_at, content } = uploads.get(upload) ?? {};
     if (content?.length !== size || sha256(content) !== announced)
       return { refused: "The backup did not arrive whole." };
     uploads.delete(upload);
     const now = new Date().toISOString().replace("Z", "+00:00");
-    const earlier = service.backups.filter(
-      (version) => version.original_path === original_path,
-    );
+    const earlier = service.backups.filter((version) => version.original_path === original_path);
     const version = {
       id: randomUUID(),
       original_path,
