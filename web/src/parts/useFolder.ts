@@ -2,7 +2,7 @@ import { useState } from "react";
 import { errorText, invoke } from "../core/call";
 
 /** Opens the folder that holds a listed item, and keeps why that failed. */
-export function useFolder(kind: "quarantine" | "detection" | "exclusion", id: string) {
+export function useFolder(kind: "quarantine" | "detection" | "exclusion" | "backup", id: string) {
   const [error, setError] = useState<string | null>(null);
   const open = () =>
     invoke("open_folder", { kind, id }).then(

@@ -3,6 +3,8 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Leads to a section of the page, by its id. */
+const show = (id) => `document.getElementById("${id}").scrollIntoView()`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 
 export const PICTURES = [
@@ -47,6 +49,27 @@ export const PICTURES = [
   ["protection-question", "/protection", "document.querySelector('.switch').click()"],
   ["protection-loading", "/protection?silent=get_protection_status,verify_integrity"],
   ["protection-failed", "/protection?fail=get_protection_status,verify_integrity"],
+  [
+    "protection-setup",
+    "/protection",
+    `${press("Fix")}; document.querySelector("details").open = true; ${show("setup")}`,
+  ],
+  [
+    "protection-setup-fixed",
+    "/protection",
+    `${press("Fix", 2)}; setTimeout(() => { ${show("setup")} }, 200)`,
+  ],
+  ["protection-setup-well", "/protection?list=empty", show("setup")],
+  ["protection-setup-loading", "/protection?silent=check_vulnerabilities,get_backup_stats", show("setup")],
+  ["protection-setup-failed", "/protection?fail=check_vulnerabilities,list_backups", show("setup")],
+  [
+    "protection-backups",
+    "/protection",
+    `${press("Restore v2", 1)}; setTimeout(() => { ${show("backups")}; document.querySelector(".dialog .primary").click();
+      setTimeout(() => document.querySelectorAll("#backups .button.more")[1].click(), 300) }, 200)`,
+  ],
+  ["protection-backups-question", "/protection", `${press("Restore v1")}; ${show("backups")}`],
+  ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
   ["settings", "/settings"],
   [

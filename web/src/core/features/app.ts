@@ -57,7 +57,7 @@ export interface AppCommands {
   take_pending_page(): string | null;
   report_problems(args: { problems: PageProblem[] }): void;
   show_notification(args: { title: string; body: string; page: string | null }): void;
-  open_folder(args: { kind: "quarantine" | "detection" | "exclusion"; id: string }): void;
+  open_folder(args: { kind: "quarantine" | "detection" | "exclusion" | "backup"; id: string }): void;
   get_app_version(): string;
   get_app_stats(): AppStats;
   get_activity_log(args: { limit: number }): ActivityEntry[];
