@@ -65,10 +65,15 @@ export const PICTURES = [
   [
     "protection-backups",
     "/protection",
-    `${press("Restore v2", 1)}; setTimeout(() => { ${show("backups")}; document.querySelector(".dialog .primary").click();
-      setTimeout(() => document.querySelectorAll("#backups .button.more")[1].click(), 300) }, 200)`,
+    `${show("backups")}; setTimeout(() => { ${press("Restore v2", 1)} }, 100);
+      setTimeout(() => document.querySelector(".dialog .primary").click(), 200);
+      setTimeout(() => document.querySelectorAll("#backups .button.more")[1].click(), 400)`,
   ],
-  ["protection-backups-question", "/protection", `${press("Restore v1")}; ${show("backups")}`],
+  [
+    "protection-backups-question",
+    "/protection",
+    `${show("backups")}; setTimeout(() => { ${press("Restore v1")} }, 100)`,
+  ],
   ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
   ["settings", "/settings"],
