@@ -5,6 +5,7 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "breach_watch/commands.h"
 #include "cleanup/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
@@ -25,6 +26,7 @@
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
 #include "updates/commands.h"
+#include "website_check/commands.h"
 
 namespace app {
 
@@ -48,8 +50,10 @@ shell::Commands built_commands() {
            integrity::add_commands,
            sign_in::add_account_commands,
            password_vault::add_password_commands,
+           breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           website_check::add_website_check_commands,
            cleanup::add_cleanup_commands,
            startup::add_commands,
            add_activity_commands,
