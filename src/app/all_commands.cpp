@@ -16,6 +16,7 @@
 #include "firewall/commands.h"
 #include "fleet/commands.h"
 #include "password_vault/commands.h"
+#include "performance/commands.h"
 #include "protection/commands.h"
 #include "protection/integrity.h"
 #include "protection/monitor_commands.h"
@@ -25,6 +26,7 @@
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
+#include "software/installed_programs.h"
 #include "updates/commands.h"
 #include "website_check/commands.h"
 
@@ -53,8 +55,10 @@ shell::Commands built_commands() {
            breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
-           website_check::add_website_check_commands,
+           software::add_installed_program_commands,
            cleanup::add_cleanup_commands,
+           performance::add_performance_commands,
+           website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,

@@ -11,6 +11,7 @@
 #include "engine/threat_database.h"
 #include "error_report/start.h"
 #include "password_vault/start.h"
+#include "performance/start.h"
 #include "protection/start.h"
 #include "protection_service/start.h"
 #include "quarantine/start.h"
@@ -35,6 +36,7 @@ Result<> start_everything(shell::App& app) {
            protection::place_monitors,
            protection_service::link_protection_service,
            password_vault::open_password_vault,
+           performance::start,
            protection::fingerprint_own_files,
            scans::follow_scan_schedule,
            threat_database::start,

@@ -138,4 +138,16 @@ export const PICTURES = [
   ["window-broken", "/?status=nonsense"],
   ["splash", "/?start=slow"],
   ["splash-failed", "/?start=failed"],
+  ["performance", "/performance"],
+  ["performance-loading", "/performance?silent=diagnose_slowness,scan_junk&fail=get_startup_list"],
+  [
+    "performance-processes",
+    "/performance?load=high",
+    "document.querySelectorAll('.more summary')[0].click()",
+  ],
+  ["performance-refused", "/performance", press("Set shortcut")],
+  ["performance-cleaning", "/performance?junk=cleaning", press("Clean 1.8 GB")],
+  ["performance-windows", "/performance?os=windows"],
+  ["performance-middle", "/performance", "document.querySelector('.main').scrollTop = 760"],
+  ["performance-end", "/performance", scrollDown],
 ];
