@@ -33,9 +33,16 @@ export function createCheck<Value>(look: () => Promise<Value>, read?: (value: Va
       set({ value: same ? shown : value, error: null });
     }
 
+    const run = () => (current ??= lookOnce());
+
     return {
       /** While one look is under way, it stands for the next. */
-      run: () => (current ??= lookOnce()),
+      run,
+      /** After a change: a look that began before it does not count. */
+      async runAnew() {
+        await current;
+        await run();
+      },
       /** Looks without a word, for figures that are followed live: a failure changes nothing. */
       follow: () => current ?? look().then(show, () => {}),
       show,
