@@ -13,6 +13,7 @@
 #include "protection_service/start.h"
 #include "quarantine/start.h"
 #include "scans/start.h"
+#include "service_handover/start.h"
 #include "sign_in/start.h"
 
 namespace app {
@@ -38,6 +39,7 @@ Result<> start_everything(shell::App& app) {
            threat_database::start,
            login_start::start,
            protection::start_protection,
+           service_handover::follow_protection_service,
        }) {
     TRY(step(app));
   }

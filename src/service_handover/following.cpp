@@ -1,0 +1,20 @@
+#include "service_handover/following.h"
+
+#include "base/logging.h"
+
+namespace service_handover {
+
+void follow_service(const protection::Engines& engines, const std::function<void()>& hand_over,
+                    const Clock& clock, const std::stop_token& stop) {
+  while (clock.wait(stop, std::chrono::seconds(10))) {
+    engines.link->refresh();
+    if (engines.follow_service()) {
+      logging::info("Protection service: {}", engines.link->delegated()
+                                                  ? "running protection"
+                                                  : "not answering; protecting from the app");
+    }
+    if (engines.link->delegated()) hand_over();
+  }
+}
+
+}  // namespace service_handover
