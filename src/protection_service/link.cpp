@@ -11,6 +11,7 @@ bool ServiceLink::delegated() { return status().has_value(); }
 
 void ServiceLink::refresh() {
   if (!wanted_) return;
+  const uint64_t question = ++asked_;
   std::optional<Status> status;
   const Result<Reply> reply = ipc_->ask({"status"});
   if (!reply.ok()) {
@@ -20,7 +21,10 @@ void ServiceLink::refresh() {
   } else {
     logging::warn("Protection service: unexpected answer to a status: {}", describe(*reply));
   }
-  *status_.lock_anyway() = std::move(status);
+  const auto known = status_.lock_anyway();
+  if (question < answered_) return;
+  answered_ = question;
+  *known = std::move(status);
 }
 
 void ServiceLink::freshen() {

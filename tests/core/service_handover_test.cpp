@@ -229,7 +229,7 @@ class FollowingTheService : public PrivateEngines {
 
 TEST_F(FollowingTheService, ExactlyOneSideProtectsAndNoFileIsMissed) {
   using Mood = KeepingService::Mood;
-  constexpr int kPasses = 300;
+  constexpr int kPasses = 500;
   const auto handover = std::make_shared<Handover>(
       Choices(engines_, service_, [] { return std::optional(UpdateChoice{.by_itself = true}); }),
       std::make_shared<ScanSchedule>(store_), engines_, service_);
@@ -245,10 +245,12 @@ TEST_F(FollowingTheService, ExactlyOneSideProtectsAndNoFileIsMissed) {
       std::ofstream(events_->folder() / name) << eicar();
       ours.insert(name);
     }
-    if (random(3) == 0) service_->mood = Mood(random(4));
-    if (random(3) == 0) engines_.link->call({"clear_cache"}).ignore();  // renews the status too
-    if (random(3) == 0) engines_.switch_module("usb-guard", random(2) == 0).ignore();
-    if (random(3) == 0) service_->mood = Mood(random(4));
+    for (int i = random(6); i > 0; --i) {
+      const int what = random(3);
+      if (what == 0) service_->mood = random(2) == 0 ? Mood::Well : Mood(random(4));
+      if (what == 1) engines_.link->call({"clear_cache"}).ignore();  // renews the status too
+      if (what == 2) engines_.switch_module("usb-guard", random(3) != 0).ignore();
+    }
   };
   const auto check = [&](int pass) {
     const bool service_protects = service_->mood == Mood::Well || service_->mood == Mood::WantsAdmin;

@@ -4,6 +4,9 @@
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
+const scrollSoon = `setTimeout(() => { ${scrollDown} }, 200)`;
+/** For a button that the first press brings. */
+const pressSoon = (label) => `setTimeout(() => { ${press(label)}; ${scrollSoon} }, 100)`;
 
 export const PICTURES = [
   ["dashboard", "/"],
@@ -57,6 +60,23 @@ export const PICTURES = [
   ["settings-unread", "/settings?fail=get_settings"],
   ["settings-carried-over", "/settings?carried&list=empty&fail=set_scan_schedule", scrollDown],
   ["settings-end", "/settings", scrollDown],
+  ["settings-password-off", "/settings?lock=off", scrollDown],
+  ["settings-password-on", "/settings?lock=on", scrollDown],
+  ["settings-password-company", "/settings?lock=managed", scrollDown],
+  ["settings-password-set", "/settings?lock=off", `${press("Set a password")}; ${scrollSoon}`],
+  ["settings-password-change", "/settings?lock=on", `${press("Change")}; ${pressSoon("Save")}`],
+  ["settings-password-turn-off", "/settings?lock=on", `${press("Turn off")}; ${pressSoon("Turn off")}`],
+  [
+    "settings-password-forgot",
+    "/settings?lock=on&silent=uninstall_lock_forgot",
+    `${press("Forgot it?")}; ${pressSoon("Sign in and turn it off")}`,
+  ],
+  [
+    "settings-password-done",
+    "/settings?lock=on",
+    `${press("Forgot it?")}; ${pressSoon("Sign in and turn it off")}`,
+  ],
+  ["settings-password-windows", "/settings?os=windows", scrollDown],
   ["scan-new", "/scan"],
   ["scan-first", "/scan?list=empty"],
   ["scan-waiting", "/scan?status=threats"],
