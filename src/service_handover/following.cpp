@@ -17,4 +17,14 @@ void follow_service(const protection::Engines& engines, const std::function<void
   }
 }
 
+void start_following(const protection::Engines& engines, std::function<void()> hand_over, Tasks& tasks) {
+  const Result<> started = tasks.start(
+      "", [=](const std::stop_token& stop) { follow_service(engines, hand_over, system_clock(), stop); });
+  if (started.ok()) return;
+  logging::error("The protection service is not used, as nobody could follow it: {}",
+                 started.error().message);
+  engines.link->switch_off();
+  engines.follow_service();
+}
+
 }  // namespace service_handover

@@ -1,6 +1,5 @@
 #include "service_handover/start.h"
 
-#include "base/logging.h"
 #include "service_handover/following.h"
 #include "service_handover/handover.h"
 
@@ -13,16 +12,8 @@ Result<> follow_protection_service(shell::App& app) {
   const auto handover =
       std::make_shared<Handover>(Choices(engines, service, [] { return std::optional<UpdateChoice>(); }),
                                  app.find<schedule::ScanSchedule>(), engines, service);
-  const Result<> started = app.tasks().start("", [=, &tasks = app.tasks()](const std::stop_token& stop) {
-    follow_service(
-        engines, [&] { Handover::go_on(handover, tasks); }, system_clock(), stop);
-  });
-  if (started.ok()) return {};
-  // With a status that nobody renews, our monitors could rest for ever.
-  logging::error("The protection service is not used, as nobody could follow it: {}",
-                 started.error().message);
-  engines.link->switch_off();
-  engines.follow_service();
+  start_following(
+      engines, [=, &tasks = app.tasks()] { Handover::go_on(handover, tasks); }, app.tasks());
   return {};
 }
 

@@ -279,13 +279,17 @@ TEST_F(FollowingTheService, ExactlyOneSideProtectsAndNoFileIsMissed) {
   EXPECT_THAT(missed(), IsEmpty());
 }
 
-TEST_F(FollowingTheService, ALinkThatIsSwitchedOffGivesTheWorkBack) {
+TEST_F(FollowingTheService, WithoutAThreadTheWorkComesBack) {
   engines_.link->refresh();
   engines_.follow_switches();
   EXPECT_FALSE(watches());
-  engines_.link->switch_off();
-  EXPECT_TRUE(engines_.follow_service());
+  Tasks gives_no_thread;
+  gives_no_thread.stop();
+  start_following(
+      engines_, [] {}, gives_no_thread);
   EXPECT_TRUE(watches());
+  engines_.link->refresh();
+  EXPECT_FALSE(engines_.link->delegated());
 }
 
 }  // namespace

@@ -3,7 +3,11 @@ import { asked } from "../asked";
 
 /** &lock=on, off or managed; without it there is no service. */
 const lock = asked.get("lock");
-const state = { available: lock !== null, on: lock === "on" || lock === "managed", managed: lock === "managed" };
+const state = {
+  available: lock !== null,
+  on: lock === "on" || lock === "managed",
+  managed: lock === "managed",
+};
 
 export const answers: UninstallLockCommands = {
   uninstall_lock_status: () => state,
