@@ -25,6 +25,7 @@
 #include "sign_in/commands.h"
 #include "uninstall_lock/commands.h"
 #include "updates/commands.h"
+#include "website_check/commands.h"
 
 namespace app {
 
@@ -51,6 +52,7 @@ shell::Commands built_commands() {
            firewall::add_firewall_commands,
            updates::add_update_commands,
            uninstall_lock::add_uninstall_lock_commands,
+           website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,

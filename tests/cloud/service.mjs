@@ -12,8 +12,9 @@ import { addLeakedPasswords } from "./paths/leaked-passwords.mjs";
 import { addProblems } from "./paths/problems.mjs";
 import { addThreats } from "./paths/threats.mjs";
 import { addUpdates } from "./paths/updates.mjs";
+import { addWebsites } from "./paths/websites.mjs";
 
-const features = [addAccounts, addLeakedPasswords, addProblems, addThreats, addUpdates];
+const features = [addAccounts, addLeakedPasswords, addProblems, addThreats, addUpdates, addWebsites];
 
 const troubles = {
   slow: (answer) => setTimeout(answer, 3000),
