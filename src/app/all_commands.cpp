@@ -5,6 +5,7 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "breach_watch/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -49,6 +50,7 @@ shell::Commands built_commands() {
            integrity::add_commands,
            sign_in::add_account_commands,
            password_vault::add_password_commands,
+           breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
            uninstall_lock::add_uninstall_lock_commands,

@@ -3,8 +3,7 @@ import { spawnSync } from "node:child_process";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
-import { installBrowser } from "./browser.mjs";
-import { Window, until } from "./window.mjs";
+import { Window, installBrowser, until } from "./window.mjs";
 
 test("people sign in through their browser and stay signed in until they sign out", async (t) => {
   const cloud = await CloudService.start();

@@ -3,8 +3,7 @@ import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
 import { ProtectionService } from "../protection_service/service.mjs";
-import { installBrowser } from "./browser.mjs";
-import { Window, until } from "./window.mjs";
+import { Window, installBrowser, until } from "./window.mjs";
 
 test("people set, change and turn off the uninstall password, and forget it with a new sign-in", async (t) => {
   const cloud = await CloudService.start();

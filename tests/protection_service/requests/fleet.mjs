@@ -12,6 +12,9 @@ export function addFleet(service) {
     watching_told: null,
   };
   service.answer("fleet_status", () => ({ data: service.membership }));
+  /** What the console changed here, as the program tells people. */
+  service.consoleChanges = [];
+  service.answer("console_changes", () => ({ data: service.consoleChanges }));
   service.answer("import_fleet", ({ fleet }) => {
     Object.assign(service.membership, { enrolled: true, organization: fleet.organization });
     return { data: "held" };
