@@ -4,6 +4,7 @@
 import { createHash } from "node:crypto";
 import http from "node:http";
 import { text } from "node:stream/consumers";
+import { addBackups } from "./requests/backups.mjs";
 import { addFleet } from "./requests/fleet.mjs";
 import { addQuarantine } from "./requests/quarantine.mjs";
 import { addRecords } from "./requests/records.mjs";
@@ -11,7 +12,7 @@ import { addScans } from "./requests/scans.mjs";
 import { addStatus } from "./requests/status.mjs";
 import { addUninstallLock } from "./requests/uninstall-lock.mjs";
 
-const features = [addStatus, addFleet, addQuarantine, addRecords, addScans, addUninstallLock];
+const features = [addStatus, addBackups, addFleet, addQuarantine, addRecords, addScans, addUninstallLock];
 
 /** Each says what happens to a request; `answer` carries it out and gives the reply. */
 const troubles = {
