@@ -25,6 +25,8 @@
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
 #include "updates/commands.h"
+#include "usage/commands.h"
+#include "watching/commands.h"
 #include "website_check/commands.h"
 
 namespace app {
@@ -52,6 +54,8 @@ shell::Commands built_commands() {
            breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           watching::add_watching_commands,
+           usage::add_usage_commands,
            website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,

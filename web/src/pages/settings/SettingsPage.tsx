@@ -6,6 +6,7 @@ import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
 import { Schedule } from "./Schedule";
+import { Usage } from "./Usage";
 
 export default function SettingsPage() {
   useEffect(() => {
@@ -25,6 +26,7 @@ export default function SettingsPage() {
       <Schedule />
       <Exclusions />
       <ThreatDatabase />
+      <Usage />
     </div>
   );
 }
