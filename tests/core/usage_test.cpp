@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+#include <functional>
 #include <gmock/gmock.h>
 
 #include "base/wall_clock.h"
@@ -12,7 +14,6 @@ namespace {
 using namespace std::chrono_literals;
 using namespace usage;
 using db::AppKind;
-using testing::Each;
 using testing::ElementsAre;
 
 constexpr int64_t kMinute = 60'000;
@@ -25,7 +26,9 @@ int64_t seconds(std::string_view text) {
 
 class UsageReports : public PrivateStore {
  protected:
-  void fill(const std::string& statements) { file().run(statements).value(); }
+  void fill(const std::string& statements) {
+    file().run(("BEGIN;" + statements + ";COMMIT").c_str()).value();
+  }
 
   const std::shared_ptr<db::Database> store_ = open();
 };
@@ -156,13 +159,14 @@ TEST_F(UsageReports, TellsWhatTheTablesHold) {
 TEST_F(UsageReports, NoNumberIsTooLarge) {
   const int64_t hour = seconds("2025-06-01T09:00:00Z");
   const TimeZone utc("UTC");
-  fill(fmt::format(
-      "INSERT INTO usage_hour (hour, in_use_ms, idle_ms, first_use, last_use) VALUES "
-      "({0}, {1}, {1}, {1}, -{1}), ({0} - 3600, {1}, 1, NULL, NULL);"
-      "INSERT INTO usage_app_day (day, app, net_down, net_up) VALUES ('2025-06-01', 'c:\\a', {1}, {1});"
-      "INSERT INTO usage_apps (app, kind, path) VALUES ('c:\\a', 'program', 'c:\\a');"
-      "INSERT INTO settings (key, value) VALUES ('usage_since', '-{1}')",
-      hour, kMost));
+  fill(
+      fmt::format("INSERT INTO usage_hour (hour, in_use_ms, idle_ms, first_use, last_use) VALUES "
+                  "({0}, {1}, {1}, {1}, -{1}), ({0} - 3600, {1}, 1, NULL, NULL);"
+                  "INSERT INTO usage_app_day (day, app, net_down, net_up) VALUES "
+                  "('2025-06-01', 'c:\\a', {1}, {1}), ('2025-05-31', 'c:\\a', {1}, {1});"
+                  "INSERT INTO usage_apps (app, kind, path) VALUES ('c:\\a', 'program', 'c:\\a');"
+                  "INSERT INTO settings (key, value) VALUES ('usage_since', '-{1}')",
+                  hour, kMost));
   const auto report = usage_report(*store_, Period::Today, at("2025-06-01T09:30:00Z")).value();
   EXPECT_EQ(report.totals.in_use_ms, kMost);
   EXPECT_EQ(report.since, "");
@@ -170,6 +174,7 @@ TEST_F(UsageReports, NoNumberIsTooLarge) {
   EXPECT_TRUE(report.bars[9].counted);
   ASSERT_TRUE(report.apps[0].to_check);
   EXPECT_EQ(report.apps[0].to_check->why, "counted");
+  EXPECT_EQ(usage_report(*store_, Period::Week, at("2025-06-01T09:30:00Z"))->apps[0].net_up, kMost);
 }
 
 TEST(UsagePrograms, HaveAKeyAndAName) {
@@ -212,43 +217,45 @@ TEST(UsagePrograms, HaveAKeyAndAName) {
 
 TEST(UsageAdvice, NamesWhatIsBusyAndNeverOpened) {
   constexpr int64_t kDay = 86'400, kNow = 100 * kDay, kBusy = 30 * kMinute, kHeavy = 500 * 1024 * 1024;
-  struct Case {
-    const char* about;
-    const char* expected;
+  struct Program {
     AppUsage app = {.id = "a", .cpu_bg_ms = kBusy, .has_folder = true};
     db::AppInfo info = {.path = "C:\\Apps\\A.exe"};
     std::optional<int64_t> since = kNow - 30 * kDay;
     std::optional<int64_t> launched;
   };
-  std::vector<Case> cases(12, Case{"busy and counted for 30 days", "counted"});
-  const auto change = [&, next = 1u](const char* about, const char* expected, auto how) mutable {
-    cases[next].about = about;
-    cases[next].expected = expected;
-    how(cases[next++]);
+  const struct {
+    const char* about;
+    const char* expected;
+    std::function<void(Program&)> change;
+  } kCases[] = {
+      {"busy, and counted for 30 days", "counted", [](Program&) {}},
+      {"counted for a second less", "", [](Program& it) { ++*it.since; }},
+      {"not counting", "", [](Program& it) { it.since.reset(); }},
+      {"a moment less busy", "", [](Program& it) { --it.app.cpu_bg_ms; }},
+      {"much traffic", "counted",
+       [](Program& it) {
+         it.app.cpu_bg_ms = 0;
+         it.app.net_down = kHeavy - 1;
+         it.app.net_up = 1;
+       }},
+      {"in front 30 days ago", "", [](Program& it) { it.info.last_front = kNow - 30 * kDay; }},
+      {"in front before", "counted", [](Program& it) { it.info.last_front = kNow - 30 * kDay - 1; }},
+      {"launched before", "windows 1970-03-11T23:59:59+00:00",
+       [](Program& it) { it.launched = kNow - 30 * kDay - 1; }},
+      {"launched lately", "", [](Program& it) { it.launched = kNow - 30 * kDay; }},
+      {"a part of the system", "", [](Program& it) { it.app.windows_part = true; }},
+      {"ours", "", [](Program& it) { it.info.path = "C:\\Quelvane\\helper.exe"; }},
+      {"a store app", "", [](Program& it) { it.app.kind = AppKind::StoreApp; }},
   };
-  change("counted for a second less", "", [](Case& it) { ++*it.since; });
-  change("not counting", "", [](Case& it) { it.since.reset(); });
-  change("a moment less busy", "", [](Case& it) { --it.app.cpu_bg_ms; });
-  change("much traffic", "counted", [](Case& it) {
-    it.app.cpu_bg_ms = 0;
-    it.app.net_down = kHeavy - 1;
-    it.app.net_up = 1;
-  });
-  change("in front 30 days ago", "", [](Case& it) { it.info.last_front = kNow - 30 * kDay; });
-  change("in front before", "counted", [](Case& it) { it.info.last_front = kNow - 30 * kDay - 1; });
-  change("launched before", "windows 1970-03-11T23:59:59+00:00",
-         [](Case& it) { it.launched = kNow - 30 * kDay - 1; });
-  change("launched lately", "", [](Case& it) { it.launched = kNow - 30 * kDay; });
-  change("a part of the system", "", [](Case& it) { it.app.windows_part = true; });
-  change("ours", "", [](Case& it) { it.info.path = "C:\\Quelvane\\helper.exe"; });
-  change("no program", "", [](Case& it) { it.app.kind = AppKind::StoreApp; });
 
   const TimeZone utc("UTC");
-  for (const Case& one : cases) {
-    UsageReport report{.apps = {one.app}};
-    const Counted counted{.about = {{"a", one.info}}, .since = one.since};
+  for (const auto& one : kCases) {
+    Program program;
+    one.change(program);
+    UsageReport report{.apps = {program.app}};
+    const Counted counted{.about = {{"a", program.info}}, .since = program.since};
     Programs programs{.own_folder = "c:\\quelvane\\"};
-    if (one.launched) programs.last_launches["c:\\apps\\a.exe"] = *one.launched;
+    if (program.launched) programs.last_launches["c:\\apps\\a.exe"] = *program.launched;
     advise(report, counted, programs, times::Time(std::chrono::seconds(kNow)));
     const auto& advice = report.apps[0].to_check;
     const std::string told =

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "api/client.h"
+#include "base/files.h"
 #include "base/logging.h"
 #include "fleet/status.h"
 #include "platform/folders.h"
@@ -237,12 +238,16 @@ TEST_F(WatchingCommands, AMarkOutlivesTheProgram) {
   store_.reset();
   store_ = open();
   EXPECT_TRUE(own_line().known);
-  for (int id = 0; id < 500; ++id) mark("id-" + std::to_string(id), true);
+  Ids many;
+  for (int id = 0; id < 500; ++id) many.push_back("id-" + std::to_string(id));
+  store_->set_setting("watching_known", record::write(many)).value();
   mark("id-0", true);
+  mark("new", true);
   const auto known = store_->get_list<std::string>("watching_known").value();
   EXPECT_EQ(known.size(), 500u);
-  EXPECT_EQ(known.front(), "id-1");
-  EXPECT_EQ(known.back(), "id-0");
+  EXPECT_EQ(known.front(), "id-2");
+  EXPECT_EQ(known[498], "id-0");
+  EXPECT_EQ(known.back(), "new");
   EXPECT_FALSE(own_line().known);
 }
 

@@ -19,7 +19,7 @@ const SORTS = {
 type Sort = keyof typeof SORTS;
 
 const FIRST = 25;
-const WIDTHS = [17, 12, 19, 14, 9, 12, 13, 4];
+const WIDTHS = [17, 12, 18, 14, 9, 13, 13, 4];
 
 interface Props {
   apps: AppUsage[];
@@ -81,7 +81,7 @@ export function Apps({ apps, battery, period, ended }: Props) {
         </p>
       )}
       {apps.length === 0 ? (
-        <p>Nothing counted in this period yet.</p>
+        <p className="record told wide">Nothing counted in this period yet.</p>
       ) : (
         <table className="table">
           <colgroup>

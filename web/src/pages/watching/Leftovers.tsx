@@ -58,7 +58,7 @@ export function Leftovers({ watching, leftovers }: Props) {
           </button>
         )}
       </ItemGroup>
-      {leftovers.length === 0 && <p>Nothing left behind was found.</p>}
+      {leftovers.length === 0 && <p className="record told wide">Nothing left behind was found.</p>}
     </>
   );
 }
