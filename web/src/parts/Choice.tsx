@@ -8,10 +8,18 @@ interface Props<Value extends string> {
   choices: Record<Value, string>;
   value: Value;
   change(value: Value): void;
+  disabled?: boolean;
 }
 
 /** A few choices side by side, of which one holds. */
-export function Choice<Value extends string>({ name, labelledBy, choices, value, change }: Props<Value>) {
+export function Choice<Value extends string>({
+  name,
+  labelledBy,
+  choices,
+  value,
+  change,
+  disabled,
+}: Props<Value>) {
   const group = useId();
   return (
     <span
@@ -23,7 +31,13 @@ export function Choice<Value extends string>({ name, labelledBy, choices, value,
     >
       {(Object.keys(choices) as Value[]).map((each) => (
         <label key={each}>
-          <input type="radio" name={group} checked={each === value} onChange={() => change(each)} />
+          <input
+            type="radio"
+            name={group}
+            checked={each === value}
+            disabled={disabled}
+            onChange={() => change(each)}
+          />
           {choices[each]}
         </label>
       ))}

@@ -3,16 +3,19 @@ import { Choice } from "./Choice";
 
 interface Props<Value extends string> {
   name: string;
+  /** What is chosen, where the name alone does not say it. */
+  label?: string;
   /** Each choice and how it is called. */
   choices: Record<Value, string>;
   value: Value;
   change(value: Value): void;
+  disabled?: boolean;
   /** Why it could not be changed. */
   children?: ReactNode;
 }
 
 /** A row with a few choices, of which one holds. */
-export function ChoiceSetting<Value extends string>({ name, children, ...choice }: Props<Value>) {
+export function ChoiceSetting<Value extends string>({ name, label, children, ...choice }: Props<Value>) {
   const id = useId();
   return (
     <div className="setting">
@@ -20,7 +23,7 @@ export function ChoiceSetting<Value extends string>({ name, children, ...choice 
         <strong id={id}>{name}</strong>
         {children}
       </span>
-      <Choice labelledBy={id} {...choice} />
+      <Choice name={label} labelledBy={label === undefined ? id : undefined} {...choice} />
     </div>
   );
 }

@@ -76,12 +76,6 @@ export interface BatteryView {
   screen_share: number | null;
 }
 
-/** What came of ending a program. */
-export interface EndProcessOutcome {
-  status: "ended" | "gone" | "changed" | "protected" | "refused";
-  message: string;
-}
-
 export interface UsageCommands {
   usage_status(): UsageStatus;
   usage_start(): UsageStatus;
@@ -89,7 +83,6 @@ export interface UsageCommands {
   usage_delete(): UsageStatus;
   usage_report(args: { range: Period }): UsageReport;
   usage_battery(args: { range: Period }): BatteryView;
-  end_process(args: { pid: number; name: string; startedAt: number }): EndProcessOutcome;
 }
 
 declare module "../call" {

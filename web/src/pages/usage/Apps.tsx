@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { invoke } from "../../core/call";
-import type { AppUsage, BatteryView, EndProcessOutcome, Period } from "../../core/features/usage";
+import type { EndProcessOutcome } from "../../core/features/performance";
+import type { AppUsage, BatteryView, Period } from "../../core/features/usage";
 import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { internetOf } from "../../formats/usage";

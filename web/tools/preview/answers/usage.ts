@@ -182,5 +182,4 @@ export const answers: UsageCommands = {
   },
   usage_report: ({ range }) => report(range),
   usage_battery: battery,
-  end_process: () => ({ status: "protected", message: "Northfield Browser is not ended from here." }),
 };
