@@ -3,6 +3,9 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Picks one of a few choices. */
+const choose = (label) =>
+  `[...document.querySelectorAll(".choice label")].find((each) => each.textContent === "${label}").click()`;
 /** Leads to a section of the page, by its id. */
 const show = (id) => `document.getElementById("${id}").scrollIntoView()`;
 /** Types a password, as a person would, and has it checked. */
@@ -191,6 +194,30 @@ export const PICTURES = [
     `${press("Check now")}; document.querySelector(".tick").click(); ${checkPassword("a")}`,
   ],
   ["privacy-newer", "/privacy?user&breaches=newer"],
+  ["usage", "/usage"],
+  ["usage-start", "/usage?os=windows&usage=stopped"],
+  ["usage-today", "/usage?os=windows"],
+  ["usage-month", "/usage?os=windows", choose("30 days")],
+  ["usage-off", "/usage?os=windows&usage=off&fail=usage_start,usage_battery", press("Start counting")],
+  ["usage-empty", "/usage?os=windows&usage=empty&silent=usage_battery"],
+  ["usage-loading", "/usage?os=windows&silent=usage_report"],
+  ["usage-failed", "/usage?fail=usage_status"],
+  ["usage-settings", "/settings?os=windows", scrollDown],
+  ["watching", "/watching"],
+  ["watching-removed", "/watching?removed", press("Undo")],
+  ["watching-report", "/watching?os=windows&removed"],
+  [
+    "watching-partly",
+    "/watching?os=windows&partly&list=empty",
+    `${press("Remove all not so safe (2)")}; setTimeout(() => document.querySelector("[role=alertdialog] .primary").click(), 100)`,
+  ],
+  [
+    "watching-known",
+    "/watching?os=windows&fail=set_watcher_known",
+    `${press("I know this one")}; document.querySelector("summary").click()`,
+  ],
+  ["watching-loading", "/watching?os=windows&silent=look_at_watchers"],
+  ["watching-failed", "/watching?os=windows&fail=look_at_watchers"],
   ["partial", "/privacy?status=partial"],
   ["threats", "/settings?status=threats"],
   ["checking", "/settings?fail=get_protection_status,get_ai_engine_status"],

@@ -7,6 +7,7 @@ import { General } from "./General";
 import { Notifications } from "./Notifications";
 import { Schedule } from "./Schedule";
 import { UninstallPassword } from "./UninstallPassword";
+import { Usage } from "./Usage";
 
 export default function SettingsPage() {
   useEffect(() => {
@@ -26,6 +27,7 @@ export default function SettingsPage() {
       <Schedule />
       <Exclusions />
       <ThreatDatabase />
+      <Usage />
       <UninstallPassword />
     </div>
   );
