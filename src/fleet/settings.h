@@ -65,4 +65,10 @@ inline constexpr const char* kMachineSeed = "fleet_machine_seed";
 inline constexpr const char* kTokensLeft = "fleet_tokens_left";
 inline constexpr const char* kInvitationDeclined = "fleet_invitation_declined";
 
+/// For what is shown or handed on: nothing also for a setting that can't be read.
+inline std::optional<std::string> find(db::Database& store, const char* key) {
+  std::string value = store.setting_or(key, "");
+  return value.empty() ? std::nullopt : std::optional(std::move(value));
+}
+
 }  // namespace fleet::settings
