@@ -11,6 +11,7 @@
 #include "engine/start.h"
 #include "engine/threat_database.h"
 #include "error_report/start.h"
+#include "fleet/start.h"
 #include "password_vault/start.h"
 #include "performance/start.h"
 #include "protection/start.h"
@@ -28,6 +29,7 @@ Result<> start_everything(shell::App& app) {
            quarantine::open_quarantine,
            api::start_cloud_client,
            sign_in::recall_sign_in,
+           fleet::recall_membership,
            error_report::send_problem_reports,
            recall_statistics,
            protection::recall_module_switches,

@@ -19,7 +19,23 @@ struct Membership {
   db::Database::Unchanged stored;
 };
 
-/// Fails only when the store does. May wait for the keychain, so never on the main thread.
+/// Fails only when the store does. May wait for the keychain, so never on the main thread. The log tells once
+/// when the token doesn't open.
 Result<Membership> find_membership(db::Database& store);
+
+/// Whether it still stands as it was found, for work that goes on between two changes. Doesn't open the
+/// token.
+Result<bool> still_stands(db::Database& store, const Membership& membership);
+
+/// Ends the membership on this computer: clears all that belonged to it, and keeps `last_error` for the page.
+/// False, and nothing changed, when it has ended already. Fails only when the store does.
+Result<bool> end_membership(db::Database& store, const Membership& membership, std::string_view last_error);
+
+/// Clears all that belongs to one membership, inside a change of the settings.
+Result<> clear_membership(db::SettingsInHand& settings);
+
+/// Since when findings are told, as the console's report wants it. A time that still lies ahead, from a clock
+/// that was wrong, gives way to `now`.
+Result<std::optional<times::Time>> enrolled_at(db::Database& store, times::Time now);
 
 }  // namespace fleet

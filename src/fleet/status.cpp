@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "fleet/membership.h"
+#include "fleet/settings.h"
 
 namespace fleet {
 
@@ -32,22 +33,18 @@ constexpr std::array kShared = {
 
 /// The list names who agreed; the computer's own membership has the empty name.
 bool programs_shared(db::Database& store) {
-  const auto agreed = store.get_list<std::string>("fleet_programs_by").value_or({});
+  const auto agreed = store.get_list<std::string>(settings::kProgramsBy).value_or({});
   return std::ranges::find(agreed, "") != agreed.end();
 }
 
 }  // namespace
 
 FleetStatus status_for(db::Database& store) {
-  const auto setting = [&](const char* key) {
-    std::string value = store.setting_or(key, "");
-    return value.empty() ? std::nullopt : std::optional(std::move(value));
-  };
   const Membership membership = find_membership(store).value_or({});
   FleetStatus status{.enrolled = membership.token.has_value(),
-                     .organization = setting("fleet_org_name"),
-                     .last_report_at = setting("fleet_last_report_at"),
-                     .last_error = setting("fleet_last_error"),
+                     .organization = settings::find(store, settings::kOrganization),
+                     .last_report_at = settings::find(store, settings::kLastReportAt),
+                     .last_error = settings::find(store, settings::kLastError),
                      .shared = {kShared.begin(), kShared.end()}};
   if (membership.unreadable) {
     status.last_error = fmt::format(
@@ -57,7 +54,7 @@ FleetStatus status_for(db::Database& store) {
   }
   if (status.enrolled) {
     status.programs_shared = programs_shared(store);
-    status.own = store.setting_or("fleet_own", "") == "true";
+    status.own = store.setting_or(settings::kOwn, "") == "true";
   }
   return status;
 }
