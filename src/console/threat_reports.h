@@ -21,7 +21,7 @@ struct ThreatReport {
   std::string action;
   /// "behaviour" or "file"
   std::string kind;
-  std::optional<std::string> detected_at;
+  std::string detected_at;
 
   static constexpr auto fields = record::fields(
       record::field("ref", &ThreatReport::ref), record::field("name", &ThreatReport::name),
