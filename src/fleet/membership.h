@@ -23,8 +23,8 @@ struct Membership {
 /// when the token doesn't open.
 Result<Membership> find_membership(db::Database& store);
 
-/// Whether it still stands as it was found, for work that goes on between two changes. Doesn't open the
-/// token.
+/// Whether it still stands as it was found; doesn't open the token. For work that goes on between two
+/// changes, and for what was read since the look: it belongs to this company only when this is true.
 Result<bool> still_stands(db::Database& store, const Membership& membership);
 
 /// Ends the membership on this computer: clears all that belonged to it, and keeps `last_error` for the page.
