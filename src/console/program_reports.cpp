@@ -73,7 +73,8 @@ std::vector<ProgramReport> merge_programs(const std::vector<std::vector<ProgramR
       else take_in(merged[place->second], program);
     }
   }
-  std::ranges::stable_sort(merged, {}, [](const ProgramReport& program) { return text::lower(program.name); });
+  std::ranges::stable_sort(merged, {},
+                           [](const ProgramReport& program) { return text::lower(program.name); });
   if (merged.size() > kMost) merged.resize(kMost);
   return merged;
 }

@@ -46,8 +46,8 @@ Result<> find_earlier_reviews(db::Database& store) {
 }  // namespace
 
 Result<> review_for_console(db::Database& store, std::string_view id) {
-  TRY(change_membership(
-      store, [&](db::SettingsInHand& in_hand) { return add(in_hand, {db::review_key(id)}); }));
+  TRY(change_membership(store,
+                        [&](db::SettingsInHand& in_hand) { return add(in_hand, {db::review_key(id)}); }));
   return {};
 }
 
@@ -68,9 +68,8 @@ std::vector<std::string> reviews_to_send(db::Database& store,
 Result<> forget_sent_reviews(db::SettingsInHand& in_hand, const std::vector<std::string>& sent) {
   if (sent.empty()) return {};
   return in_hand.change_list<std::string>(kReviewsToSend, [&](std::vector<std::string>& waiting) {
-    std::erase_if(waiting, [&](const std::string& alert) {
-      return std::ranges::find(sent, alert) != sent.end();
-    });
+    std::erase_if(waiting,
+                  [&](const std::string& alert) { return std::ranges::find(sent, alert) != sent.end(); });
   });
 }
 
