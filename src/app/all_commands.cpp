@@ -5,8 +5,10 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "backups/commands.h"
 #include "breach_watch/commands.h"
 #include "cleanup/commands.h"
+#include "console/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -23,6 +25,7 @@
 #include "quarantine/commands.h"
 #include "scans/commands.h"
 #include "scans/schedule_commands.h"
+#include "setup_checks/commands.h"
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
@@ -39,6 +42,7 @@ shell::Commands built_commands() {
            platform_support::add_commands,
            error_report::add_problem_commands,
            fleet::add_fleet_commands,
+           console::add_console_commands,
            engine::add_engine_commands,
            threat_database::add_commands,
            findings::add_threat_log_commands,
@@ -56,6 +60,8 @@ shell::Commands built_commands() {
            firewall::add_firewall_commands,
            updates::add_update_commands,
            software::add_installed_program_commands,
+           setup_checks::add_setup_check_commands,
+           backups::add_backup_commands,
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,
            website_check::add_website_check_commands,
