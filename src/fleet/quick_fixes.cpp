@@ -22,14 +22,14 @@ QuickFixRun ended_now(QuickFixRun run) {
 
 bool record_quick_fix(db::Database& store, const QuickFixRun& run) {
   constexpr std::size_t kMost = 50;
-  auto kept = change_membership(store, [&](db::SettingsInHand& in_hand) {
+  const auto kept = change_membership(store, [&](db::SettingsInHand& in_hand) {
     return in_hand.change_list<QuickFixRun>(kQuickFixes, [&](std::vector<QuickFixRun>& runs) {
       std::erase_if(runs, [&](const QuickFixRun& each) { return each.id == run.id; });
       runs.push_back(run);
       if (runs.size() > kMost) runs.erase(runs.begin(), runs.end() - kMost);
     });
   });
-  return kept.value_or(false);
+  return kept.ok() && *kept;
 }
 
 std::vector<QuickFixRun> quick_fixes(db::Database& store) {

@@ -12,6 +12,14 @@ const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
   document.querySelector("#large").scrollIntoView()`;
 
+const checkWebsite = (address) =>
+  `document.querySelector(".asked .field").focus(); document.execCommand("insertText", false, "${address}"); ${press("Check")};
+  setTimeout(() => { document.querySelector("details")?.setAttribute("open", ""); document.querySelector(".verdict, .working, .error")?.scrollIntoView({ block: "center" }) }, 200)`;
+const testKeyboard = `
+  pressKeys = (...codes) => codes.forEach((code) => dispatchEvent(new KeyboardEvent("keydown", { code, key: code.at(-1) })));
+  ${press("Test the keyboard")};
+  setTimeout(() => pressKeys("Escape", "F1", "F2", ..."QWERTYASDF".split("").map((key) => "Key" + key), "Space"), 50)`;
+
 export const PICTURES = [
   ["dashboard", "/"],
   ["dashboard-end", "/", scrollDown],
@@ -81,6 +89,27 @@ export const PICTURES = [
   ],
   ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
+  ["health", "/health"],
+  ["health-end", "/health", scrollDown],
+  ["health-readings", "/health?os=windows&readings"],
+  [
+    "health-readings-middle",
+    "/health?os=windows&readings",
+    "document.querySelector('.main').scrollTop = 620",
+  ],
+  ["health-readings-end", "/health?os=windows&readings", scrollDown],
+  ["health-checking", "/health?silent=get_device_health,get_connected_devices"],
+  ["health-failed", "/health?fail=get_device_health,get_connected_devices"],
+  ["health-website", "/health", checkWebsite("harbourbooks.ended.example")],
+  ["health-website-unsafe", "/health", checkWebsite("superfish.example")],
+  ["health-website-checking", "/health?silent=check_website", checkWebsite("example.org")],
+  ["health-website-refused", "/health", checkWebsite("")],
+  ["health-keyboard", "/health", testKeyboard],
+  [
+    "health-number-pad",
+    "/health",
+    `${testKeyboard}; setTimeout(() => pressKeys("Numpad5", "PageUp", "MediaPlay"), 100)`,
+  ],
   ["settings", "/settings"],
   [
     "settings-refused",
@@ -90,6 +119,56 @@ export const PICTURES = [
   ["settings-unread", "/settings?fail=get_settings"],
   ["settings-carried-over", "/settings?carried&list=empty&fail=set_scan_schedule", scrollDown],
   ["settings-end", "/settings", scrollDown],
+  ["settings-member", "/settings?member=company", scrollDown],
+  [
+    "settings-member-own",
+    "/settings?member=own",
+    `document.querySelector("#organisation summary").click(); ${scrollDown}`,
+  ],
+  [
+    "settings-member-first",
+    "/settings?member=first&fail=fleet_report_now",
+    `${press("Report now")}; ${scrollDown}`,
+  ],
+  ["settings-member-failing", "/settings?member=failing", scrollDown],
+  ["settings-leave", "/settings?member=company", press("Leave organisation")],
+  [
+    "settings-leaving",
+    "/settings?member=own&silent=fleet_leave",
+    `${press("Take this computer out")}; setTimeout(() => document.querySelector(".dialog .danger").click(), 100)`,
+  ],
+  [
+    "settings-leave-failed",
+    "/settings?member=company&fail=fleet_leave",
+    `${press("Leave organisation")}; setTimeout(() => document.querySelector(".dialog .danger").click(), 100)`,
+  ],
+  ["settings-join", "/settings", scrollDown],
+  [
+    "settings-join-key",
+    "/settings?fail=fleet_enroll",
+    `document.querySelector("#organisation .field").focus(); document.execCommand("insertText", false, "7K3M-X9TD-42HW");
+     ${press("Join")}; setTimeout(() => { ${scrollDown} }, 200)`,
+  ],
+  ["settings-join-signed-in", "/settings?user", scrollDown],
+  [
+    "settings-join-invited",
+    "/settings?user&invited=declined&silent=fleet_join_invitation",
+    `${press("Join Marlow & Finch")}; ${scrollDown}`,
+  ],
+  ["settings-join-unreadable", "/settings?member=unreadable", scrollDown],
+  ["settings-join-unknown", "/settings?silent=fleet_status", scrollDown],
+  ["invitation", "/?user&invited=company"],
+  [
+    "invitation-joining",
+    "/?user&invited=own&silent=fleet_join_invitation",
+    "document.querySelector('.dialog .primary').click()",
+  ],
+  [
+    "invitation-failed",
+    "/?user&invited=company&fail=fleet_join_invitation",
+    "document.querySelector('.dialog .primary').click()",
+  ],
+  ["watching-notice", "/?member=company&told=no"],
   ["scan-new", "/scan"],
   ["scan-first", "/scan?list=empty"],
   ["scan-waiting", "/scan?status=threats"],

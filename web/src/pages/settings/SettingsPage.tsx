@@ -5,6 +5,7 @@ import { scanSchedule } from "../../stores/scanSchedule";
 import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
+import { Organisation } from "./Organisation";
 import { Schedule } from "./Schedule";
 
 export default function SettingsPage() {
@@ -25,6 +26,7 @@ export default function SettingsPage() {
       <Schedule />
       <Exclusions />
       <ThreatDatabase />
+      <Organisation />
     </div>
   );
 }
