@@ -7,6 +7,7 @@
 #include "app/settings.h"
 #include "backups/start.h"
 #include "breach_watch/start.h"
+#include "console/start.h"
 #include "db/start.h"
 #include "engine/start.h"
 #include "engine/threat_database.h"
@@ -49,6 +50,8 @@ Result<> start_everything(shell::App& app) {
            breach_watch::start_checking_in,
            breach_watch::start_watching,
            alerts::start,
+           console::start_reporting,
+           console::start_listing_programs,
        }) {
     TRY(step(app));
   }

@@ -40,6 +40,17 @@ struct ActionResult {
 
 /// What waits to be reported, oldest first. Fails only when the store does.
 Result<std::vector<ActionResult>> action_results(db::Database& store);
+
+// Each order is carried out once and answered, whenever the program dies: it is written down before it
+// begins, and struck out in the change that keeps its result. All of these belong into a change that is tied
+// to the membership.
+
+/// Takes the orders that were never taken before. They may begin once the change stands.
+Result<std::vector<ConsoleAction>> take_new_actions(db::SettingsInHand& settings,
+                                                    const std::vector<ConsoleAction>& actions);
+Result<> record_result(db::SettingsInHand& settings, const ActionResult& result);
+/// Answers the orders that the program's end cut short. Only before this run takes any.
+Result<> answer_cut_short(db::SettingsInHand& settings);
 /// After the console acknowledged a report that carried them.
 Result<> forget_sent_results(db::SettingsInHand& settings, const std::vector<ActionResult>& sent);
 

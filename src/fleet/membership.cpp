@@ -56,6 +56,14 @@ Result<bool> end_membership(db::Database& store, const Membership& membership, s
   });
 }
 
+Result<bool> change_membership(db::Database& store,
+                               const std::function<Result<>(db::SettingsInHand&)>& change) {
+  // The console gives each membership an id of its own.
+  const auto id = TRY(store.get_setting(settings::kDeviceId));
+  if (id.value_or("").empty()) return false;
+  return store.change_settings({settings::kDeviceId, id}, change);
+}
+
 Result<> clear_membership(db::SettingsInHand& in_hand) {
   for (const std::string& name : TRY(in_hand.get_list<std::string>(settings::kProgramsBy)))
     TRY(in_hand.set(settings::kProgramsOf + name, ""));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -30,6 +31,12 @@ Result<bool> still_stands(db::Database& store, const Membership& membership);
 /// Ends the membership on this computer: clears all that belonged to it, and keeps `last_error` for the page.
 /// False, and nothing changed, when it has ended already. Fails only when the store does.
 Result<bool> end_membership(db::Database& store, const Membership& membership, std::string_view last_error);
+
+/// Changes settings of the membership that stands at this moment, for features that have something to tell.
+/// False, and nothing changed, without one. Doesn't open the token. Fails only when the store or `change`
+/// does.
+Result<bool> change_membership(db::Database& store,
+                               const std::function<Result<>(db::SettingsInHand&)>& change);
 
 /// Clears all that belongs to one membership, inside a change of the settings.
 Result<> clear_membership(db::SettingsInHand& settings);

@@ -33,6 +33,7 @@ inline constexpr const char* kReviewsToSend = "fleet_reviews_to_send";
 inline constexpr const char* kConsoleWaiting = "fleet_console_waiting";
 inline constexpr const char* kActionsTaken = "fleet_actions_taken";
 inline constexpr const char* kActionResults = "fleet_action_results";
+inline constexpr const char* kActionsUnanswered = "fleet_actions_unanswered";
 
 /// What belongs to one membership and must not reach the next: leaving and joining clear it all. A new
 /// setting of this kind is a line here.
@@ -56,6 +57,7 @@ inline constexpr std::array kOfOneMembership = {kToken,
                                                 kConsoleWaiting,
                                                 kActionsTaken,
                                                 kActionResults,
+                                                kActionsUnanswered,
                                                 "fleet_joined_by",
                                                 "fleet_web_protection_company"};
 

@@ -11,25 +11,16 @@ namespace fleet {
 
 namespace {
 
+/// What the reports of this edition tell, in the words of all editions.
 constexpr std::array kShared = {
-    "This computer's name, system version and Smart App Control setting, and Quelvane version",
+    "This computer's name and system version, and Quelvane version",
     "Which protection modules are on, whether the Quelvane app is open, and the security score",
     "Security check results (firewall, disk encryption, Remote Desktop, guest account…)",
-    "How many system updates are waiting",
     "Threats Quelvane finds after you join: their name, file location, whether they were quarantined, and "
     "which you marked reviewed here",
     "Installed programs, whether each has an update, and which you have not opened for 90 days or more — "
     "never when you use them",
-    "Device health: battery wear, disk health, memory errors and whether the camera works, as the system "
-    "reports them, and which network adapters are connected — never what goes over them, nor when the "
-    "camera is used",
-    "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, whether it worked, and "
-    "the user who ran it",
-    "What's Watching, when your company's plan includes it: what on this computer can see what is done "
-    "online or control it (proxies, certificates, browser policies and extensions, remote-access and "
-    "monitoring programs, who manages it), the verdict on each and whether you marked it known here, and "
-    "what removed programs left behind — never what you do online",
-    "Whether your company has cut this computer off the network, and since when"};
+    "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, and whether it worked"};
 
 /// The list names who agreed; the computer's own membership has the empty name.
 bool programs_shared(db::Database& store) {
