@@ -8,6 +8,7 @@
 #include "backups/commands.h"
 #include "breach_watch/commands.h"
 #include "cleanup/commands.h"
+#include "console/commands.h"
 #include "device_health/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
@@ -45,6 +46,7 @@ shell::Commands built_commands() {
            platform_support::add_commands,
            error_report::add_problem_commands,
            fleet::add_fleet_commands,
+           console::add_console_commands,
            engine::add_engine_commands,
            threat_database::add_commands,
            findings::add_threat_log_commands,

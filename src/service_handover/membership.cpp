@@ -31,8 +31,7 @@ Result<bool> hand_over_membership(db::Database& store, Ipc& service) {
     return false;
   }
   logging::info("The company enrollment is the service's to hold ({})", told);
-  TRY(fleet::forget_enrollment(store));
-  return true;
+  return fleet::forget_enrollment(store, *membership);
 }
 
 }  // namespace service_handover

@@ -8,10 +8,12 @@ import { protection } from "../stores/protection";
 import { quickFixRequest } from "../stores/quickFixes";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { ErrorScreen } from "./ErrorScreen";
+import { InvitationDialog } from "./InvitationDialog";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
 import { useShortcuts } from "./useShortcuts";
+import { WatchingNotice } from "./WatchingNotice";
 
 const ASK_PROTECTION_EVERY_MS = 5000;
 const ASK_FLEET_EVERY_MS = 600_000;
@@ -36,6 +38,8 @@ export function Layout() {
     <div className="window">
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
+      <InvitationDialog />
+      <WatchingNotice />
       <div className="body">
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>

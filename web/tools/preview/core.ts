@@ -12,6 +12,9 @@
 // (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
 // On the Performance page a search never ends with &search=running; &junk=none has no junk, and &junk=cleaning cleans
 // for ever.
+// This computer is in a company with &member=company, in a workspace of one's own with &member=own, has not reported with
+// &member=first and can't with &member=failing; with &member=unreadable its membership doesn't open. Somebody is invited
+// with &invited=company or own, and with &told=no has not heard that the console sees What's Watching.
 // With &names every path in an answer gets long, Arabic, Hebrew and emoji names.
 import { asked } from "./asked";
 import { listen } from "./events";

@@ -5,6 +5,7 @@ import { scanSchedule } from "../../stores/scanSchedule";
 import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
+import { Organisation } from "./Organisation";
 import { Schedule } from "./Schedule";
 import { UninstallPassword } from "./UninstallPassword";
 import { Usage } from "./Usage";
@@ -27,6 +28,7 @@ export default function SettingsPage() {
       <Schedule />
       <Exclusions />
       <ThreatDatabase />
+      <Organisation />
       <Usage />
       <UninstallPassword />
     </div>
