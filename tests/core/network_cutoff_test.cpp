@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <thread>
 
 #include "base/base64.h"
 #include "file_steps.h"
@@ -93,12 +94,14 @@ struct PretendedFilter : platform::PacketFilter {
     std::vector<std::string> keys;
     int installs = 0;
     bool refuses = false;
+    std::function<void()> at_install = [] {};
   };
   explicit PretendedFilter(Seen& seen) : seen(seen) {}
 
   Result<std::vector<std::string>> installed_keys() override { return seen.keys; }
   Result<std::vector<std::string>> install(const std::vector<platform::Rule>&, const std::string&) override {
     if (seen.refuses) return error::config("no rights");
+    seen.at_install();
     seen.keys = {"key " + std::to_string(++seen.installs), "b"};
     return seen.keys;
   }
@@ -212,22 +215,19 @@ TEST_F(CutoffTest, IsNotGivenBackWhileItsStateStays) {
   EXPECT_THAT(cutoff().release("console", kNow).error().message, StartsWith("Not given back: "));
 }
 
-TEST_F(CutoffTest, TwoProcessesTakeTurns) {
-  // While one gives the network back, the other looks whether it is still cut.
-  for (int round = 0; round < 20; ++round) {
-    cutoff().cut_off(order(), kNow).value();
-    const pid_t other = ::fork();
-    if (other == 0) {
-      for (int i = 0; i < 20; ++i) {
-        filter_.keys.clear();
-        cutoff().ensure();
-      }
-      ::_exit(0);
-    }
-    cutoff().release("console", kNow).value();
-    ::waitpid(other, nullptr, 0);
-    ASSERT_EQ(cutoff().state(), std::nullopt) << "it came back in round " << round;
-  }
+TEST_F(CutoffTest, IsNotCutAgainByWhoLookedBeforeItsRelease) {
+  cutoff().cut_off(order(), kNow).value();
+  filter_.keys.clear();
+  std::jthread releasing;
+  filter_.at_install = [&] {
+    // As another process does it: with an object of its own.
+    releasing = std::jthread([&] { cutoff().release("console", kNow).value(); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  };
+  cutoff().ensure();
+  releasing.join();
+  EXPECT_EQ(cutoff().state(), std::nullopt);
+  EXPECT_THAT(filter_.keys, ElementsAre());
 }
 
 }  // namespace
