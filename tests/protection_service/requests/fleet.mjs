@@ -12,4 +12,8 @@ export function addFleet(service) {
     watching_told: null,
   };
   service.answer("fleet_status", () => ({ data: service.membership }));
+  service.answer("import_fleet", ({ fleet }) => {
+    Object.assign(service.membership, { enrolled: true, organization: fleet.organization });
+    return { data: "held" };
+  });
 }
