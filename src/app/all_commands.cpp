@@ -13,6 +13,7 @@
 #include "findings/threat_log.h"
 #include "firewall/commands.h"
 #include "fleet/commands.h"
+#include "network_cutoff/commands.h"
 #include "password_vault/commands.h"
 #include "protection/commands.h"
 #include "protection/integrity.h"
@@ -24,6 +25,7 @@
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
 #include "updates/commands.h"
+#include "web_protection/commands.h"
 
 namespace app {
 
@@ -49,6 +51,8 @@ shell::Commands built_commands() {
            password_vault::add_password_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           web_protection::add_web_protection_commands,
+           network_cutoff::add_network_cutoff_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,
