@@ -6,6 +6,7 @@ import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { ConfirmationDialog } from "./ConfirmationDialog";
+import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
@@ -34,6 +35,7 @@ export function Layout() {
     <div className="window">
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
+      <CutoffBanner />
       <div className="body">
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>
