@@ -12,8 +12,9 @@ import { addLeakedPasswords } from "./paths/leaked-passwords.mjs";
 import { addProblems } from "./paths/problems.mjs";
 import { addThreats } from "./paths/threats.mjs";
 import { addUpdates } from "./paths/updates.mjs";
+import { addSafeSites } from "./paths/web-protection.mjs";
 
-const features = [addAccounts, addLeakedPasswords, addProblems, addThreats, addUpdates];
+const features = [addAccounts, addLeakedPasswords, addProblems, addThreats, addUpdates, addSafeSites];
 
 const troubles = {
   slow: (answer) => setTimeout(answer, 3000),

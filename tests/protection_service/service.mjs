@@ -5,13 +5,24 @@ import { createHash } from "node:crypto";
 import http from "node:http";
 import { text } from "node:stream/consumers";
 import { addFleet } from "./requests/fleet.mjs";
+import { addNetworkCutoff } from "./requests/network-cutoff.mjs";
 import { addQuarantine } from "./requests/quarantine.mjs";
 import { addRecords } from "./requests/records.mjs";
 import { addScans } from "./requests/scans.mjs";
 import { addStatus } from "./requests/status.mjs";
 import { addUninstallLock } from "./requests/uninstall-lock.mjs";
+import { addWebProtection } from "./requests/web-protection.mjs";
 
-const features = [addStatus, addFleet, addQuarantine, addRecords, addScans, addUninstallLock];
+const features = [
+  addStatus,
+  addFleet,
+  addQuarantine,
+  addRecords,
+  addScans,
+  addUninstallLock,
+  addNetworkCutoff,
+  addWebProtection,
+];
 
 /** Each says what happens to a request; `answer` carries it out and gives the reply. */
 const troubles = {
