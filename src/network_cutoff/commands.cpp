@@ -20,12 +20,15 @@ class LastStatus {
     }
     return *last_.lock_anyway();
   }
+  void given_back() { *last_.lock_anyway() = not_cut_off(); }
 
  private:
-  Locked<Json> last_ = Locked<Json>(Json::Object{{"on", false}});
+  static Json not_cut_off() { return Json::Object{{"on", false}}; }
+
+  Locked<Json> last_ = Locked<Json>(not_cut_off());
 };
 
-Result<std::string> release(ServiceLink& link, const std::string& code) {
+Result<std::string> release(ServiceLink& link, LastStatus& last, const std::string& code) {
   constexpr std::size_t kLongestCode = 64;
   if (code.size() > kLongestCode) {
     return error::config("That is not a release code. It has 12 letters and numbers, like B3ZN-6YHF-2GLC.");
@@ -36,6 +39,7 @@ Result<std::string> release(ServiceLink& link, const std::string& code) {
         "Restart the computer, then try again.");
   }
   const Json answer = TRY(link.call<Json>({"network_cutoff_release", {{"code", code}}}));
+  last.given_back();
   const Json* said = answer.find("said");
   const auto* text = said != nullptr ? said->as<std::string>() : nullptr;
   return text != nullptr ? *text : std::string("Network given back.");
@@ -44,11 +48,11 @@ Result<std::string> release(ServiceLink& link, const std::string& code) {
 }  // namespace
 
 void add_network_cutoff_commands(shell::Commands& commands) {
-  commands.add("network_cutoff_status", [last = std::make_shared<LastStatus>()](Service<ServiceLink> link) {
-    return last->renewed(*link);
+  const auto last = std::make_shared<LastStatus>();
+  commands.add("network_cutoff_status", [last](Service<ServiceLink> link) { return last->renewed(*link); });
+  commands.add("release_network_cutoff", [last](Service<ServiceLink> link, Arg<"code", std::string> code) {
+    return release(*link, *last, code);
   });
-  commands.add("release_network_cutoff",
-               [](Service<ServiceLink> link, Arg<"code", std::string> code) { return release(*link, code); });
 }
 
 }  // namespace network_cutoff
