@@ -1,4 +1,5 @@
-// A cut-off by the company: tests put it in place with cutOff(), and one release code ends it.
+// A cut-off by the company: tests put it in place with cutOff(), and one release code ends it. By hand, a trial does:
+//   curl -d '{"op":"network_cutoff_trial"}' ADDRESS
 
 export function addNetworkCutoff(service) {
   service.releaseCode = "B3ZN-6YHF-2GLC";
@@ -17,6 +18,12 @@ export function addNetworkCutoff(service) {
       ...more,
     };
   };
+
+  service.answer("network_cutoff_trial", () => {
+    service.cutOff({ trial: true, ends_at: new Date(Date.now() + 600_000).toISOString() });
+    service.releaseCode = "KIWI-KIWI-KIWI";
+    return { done: true };
+  });
 
   const letters = (code) => code.toUpperCase().replace(/[\s-]/g, "");
   service.answer("network_cutoff", () => ({ data: service.cutoff }));

@@ -1,7 +1,7 @@
 import type { FleetStatus } from "../core/features/fleet";
 import { showName } from "./paths";
 
-/** The company, or the person's own workspace, within a sentence. Null when the core has not said it. */
+/** The company, or the person's own workspace, within a sentence; also before the core has said which. */
 export function showCompany(fleet: FleetStatus | null): string {
   if (!fleet) return "Your company";
   if (fleet.organization) return showName(fleet.organization);

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useState, type ReactNode } from "react";
 import { invoke } from "../../core/call";
 import type { StoppedSite, WebProtectionStatus } from "../../core/features/webProtection";
 import { showCompany } from "../../formats/company";
@@ -88,7 +88,7 @@ export function StoppedSites({ status, busy, act }: Props) {
   );
 }
 
-function Stopped({ site, children }: { site: StoppedSite; children: React.ReactNode }) {
+function Stopped({ site, children }: { site: StoppedSite; children: ReactNode }) {
   return (
     <div className="record told wide">
       <div>
