@@ -5,6 +5,7 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "breach_watch/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -26,6 +27,7 @@
 #include "sign_in/commands.h"
 #include "updates/commands.h"
 #include "web_protection/commands.h"
+#include "website_check/commands.h"
 
 namespace app {
 
@@ -49,10 +51,12 @@ shell::Commands built_commands() {
            integrity::add_commands,
            sign_in::add_account_commands,
            password_vault::add_password_commands,
+           breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
            web_protection::add_web_protection_commands,
            network_cutoff::add_network_cutoff_commands,
+           website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,

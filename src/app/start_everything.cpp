@@ -1,9 +1,11 @@
 #include "app/start_everything.h"
 
+#include "alerts/start.h"
 #include "api/start.h"
 #include "app/activity.h"
 #include "app/login_start.h"
 #include "app/settings.h"
+#include "breach_watch/start.h"
 #include "db/start.h"
 #include "engine/start.h"
 #include "engine/threat_database.h"
@@ -38,6 +40,9 @@ Result<> start_everything(shell::App& app) {
            threat_database::start,
            login_start::start,
            protection::start_protection,
+           breach_watch::start_checking_in,
+           breach_watch::start_watching,
+           alerts::start,
        }) {
     TRY(step(app));
   }

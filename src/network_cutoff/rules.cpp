@@ -41,11 +41,11 @@ class Layer {
       permit_service("DNS for Quelvane's service", {Protocol{protocol}, RemotePort{53}});
     }
     for (const IpAddress& address : std::set(allowed.addresses.begin(), allowed.addresses.end())) {
-      if (address.is_v6() != is_v6()) continue;
+      if (address.is_v4() == is_v6()) continue;
       permit_service("the console, for Quelvane's service",
                      {Protocol{kTcp}, RemoteAddress{address}, RemotePort{443}});
     }
-    if (allowed.proxy && allowed.proxy->address.is_v6() == is_v6()) {
+    if (allowed.proxy && allowed.proxy->address.is_v4() != is_v6()) {
       permit_service(
           "this computer's proxy, for Quelvane's service",
           {Protocol{kTcp}, RemoteAddress{allowed.proxy->address}, RemotePort{allowed.proxy->port}});

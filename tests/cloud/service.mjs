@@ -8,13 +8,24 @@ import https from "node:https";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { addAccounts } from "./paths/accounts.mjs";
+import { addBreaches } from "./paths/breaches.mjs";
 import { addLeakedPasswords } from "./paths/leaked-passwords.mjs";
 import { addProblems } from "./paths/problems.mjs";
 import { addThreats } from "./paths/threats.mjs";
 import { addUpdates } from "./paths/updates.mjs";
 import { addSafeSites } from "./paths/web-protection.mjs";
+import { addWebsites } from "./paths/websites.mjs";
 
-const features = [addAccounts, addLeakedPasswords, addProblems, addThreats, addUpdates, addSafeSites];
+const features = [
+  addAccounts,
+  addBreaches,
+  addLeakedPasswords,
+  addProblems,
+  addThreats,
+  addUpdates,
+  addSafeSites,
+  addWebsites,
+];
 
 const troubles = {
   slow: (answer) => setTimeout(answer, 3000),

@@ -34,7 +34,7 @@ struct Address {
   socklen_t size = 0;
 
   Address(const std::string& text, int port) {
-    const bool is_v6 = IpAddress::parse(text).value().is_v6();
+    const bool is_v6 = !IpAddress::parse(text).value().is_v4();
     if (is_v6) {
       auto& v6 = reinterpret_cast<sockaddr_in6&>(storage);
       v6.sin6_family = AF_INET6;

@@ -3,6 +3,9 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Types a password, as a person would, and has it checked. */
+const checkPassword = (password) =>
+  `document.querySelector("[type=password]").focus(); document.execCommand("insertText", false, "${password}"); ${press("Check")}`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 
 export const PICTURES = [
@@ -127,6 +130,17 @@ export const PICTURES = [
       setTimeout(() => document.querySelector("form .button").click(), 50);
     })()`,
   ],
+  ["privacy", "/privacy?user"],
+  ["privacy-clean", "/privacy?user&breaches=none&asked", checkPassword("letmein")],
+  ["privacy-signed-out", "/privacy"],
+  ["privacy-waiting", "/privacy?user&breaches=waiting", press("Check now")],
+  ["privacy-failed", "/privacy?user&fail=breach_watch_status"],
+  [
+    "privacy-refused",
+    "/privacy?user&fail=breach_watch_check_now,set_setting,check_password_breach",
+    `${press("Check now")}; document.querySelector(".tick").click(); ${checkPassword("a")}`,
+  ],
+  ["privacy-newer", "/privacy?user&breaches=newer"],
   ["partial", "/privacy?status=partial"],
   ["threats", "/settings?status=threats"],
   ["checking", "/settings?fail=get_protection_status,get_ai_engine_status"],
