@@ -5,7 +5,9 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "backups/commands.h"
 #include "breach_watch/commands.h"
+#include "cleanup/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -16,15 +18,18 @@
 #include "fleet/commands.h"
 #include "network_cutoff/commands.h"
 #include "password_vault/commands.h"
+#include "performance/commands.h"
 #include "protection/commands.h"
 #include "protection/integrity.h"
 #include "protection/monitor_commands.h"
 #include "quarantine/commands.h"
 #include "scans/commands.h"
 #include "scans/schedule_commands.h"
+#include "setup_checks/commands.h"
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
+#include "software/installed_programs.h"
 #include "updates/commands.h"
 #include "web_protection/commands.h"
 #include "website_check/commands.h"
@@ -56,6 +61,11 @@ shell::Commands built_commands() {
            updates::add_update_commands,
            web_protection::add_web_protection_commands,
            network_cutoff::add_network_cutoff_commands,
+           software::add_installed_program_commands,
+           setup_checks::add_setup_check_commands,
+           backups::add_backup_commands,
+           cleanup::add_cleanup_commands,
+           performance::add_performance_commands,
            website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,

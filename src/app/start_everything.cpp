@@ -5,12 +5,14 @@
 #include "app/activity.h"
 #include "app/login_start.h"
 #include "app/settings.h"
+#include "backups/start.h"
 #include "breach_watch/start.h"
 #include "db/start.h"
 #include "engine/start.h"
 #include "engine/threat_database.h"
 #include "error_report/start.h"
 #include "password_vault/start.h"
+#include "performance/start.h"
 #include "protection/start.h"
 #include "protection_service/start.h"
 #include "quarantine/start.h"
@@ -34,7 +36,9 @@ Result<> start_everything(shell::App& app) {
            engine::build_scan_engine,
            protection::place_monitors,
            protection_service::link_protection_service,
+           backups::place_backups,
            password_vault::open_password_vault,
+           performance::start,
            protection::fingerprint_own_files,
            scans::follow_scan_schedule,
            threat_database::start,

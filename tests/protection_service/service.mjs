@@ -4,6 +4,7 @@
 import { createHash } from "node:crypto";
 import http from "node:http";
 import { text } from "node:stream/consumers";
+import { addBackups } from "./requests/backups.mjs";
 import { addFleet } from "./requests/fleet.mjs";
 import { addNetworkCutoff } from "./requests/network-cutoff.mjs";
 import { addQuarantine } from "./requests/quarantine.mjs";
@@ -15,6 +16,7 @@ import { addWebProtection } from "./requests/web-protection.mjs";
 
 const features = [
   addStatus,
+  addBackups,
   addFleet,
   addQuarantine,
   addRecords,

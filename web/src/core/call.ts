@@ -8,7 +8,8 @@ export interface Commands {
   "plugin:window|start_dragging"(args: { label: string }): void;
 }
 
-interface Events {
+/** What the core tells by itself. Each feature adds its own. */
+export interface Events {
   /** A page that something outside the window asks for. */
   "app://open-page": string;
   /** Whether the window has the focus. */

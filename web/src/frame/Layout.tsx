@@ -5,6 +5,7 @@ import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
+import { quickFixRequest } from "../stores/quickFixes";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
@@ -22,6 +23,7 @@ export function Layout() {
   const main = useFocusOn(path);
   useShortcuts();
   useEffect(openAskedPages, []);
+  useEffect(quickFixRequest.watch, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
   useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
   useEffect(() => {

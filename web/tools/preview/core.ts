@@ -3,7 +3,7 @@
 //   /settings?theme=light&os=windows&status=partial&start=failed
 //   /scan?scan=running, paused, silent, findings, settled, clean, unread, stopped or nothing
 //   /quarantine?list=empty, reviews or long (10,000 rows)
-//   /protection?integrity=changed, none or watched
+//   /protection?integrity=changed, none or watched&backups=protected
 //   /firewall?firewall=off
 //   /web-protection?web=on, off, starting, broken or company
 //   /?cutoff=on, trial, waits or bare
@@ -12,8 +12,11 @@
 // With &user=NAME somebody is signed in, with &picture in the title bar. With &carried there are exclusions of before.
 // The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
 // (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
+// On the Performance page a search never ends with &search=running; &junk=none has no junk, and &junk=cleaning cleans
+// for ever.
 // With &names every path in an answer gets long, Arabic, Hebrew and emoji names.
 import { asked } from "./asked";
+import { listen } from "./events";
 import { withHardNames } from "./hardNames";
 
 type Answers = Record<string, (args?: object) => unknown>;
@@ -31,8 +34,8 @@ window.core = {
     if (listed("empty", command)) return null;
     const answer = answers[command];
     if (!answer) throw `Command ${command} not found`;
-    const told = structuredClone(answer(args));
+    const told = structuredClone(await answer(args));
     return asked.has("names") ? withHardNames(told) : told;
   },
-  listen: () => () => {},
+  listen,
 };

@@ -3,10 +3,14 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Leads to a section of the page, by its id. */
+const show = (id) => `document.getElementById("${id}").scrollIntoView()`;
 /** Types a password, as a person would, and has it checked. */
 const checkPassword = (password) =>
   `document.querySelector("[type=password]").focus(); document.execCommand("insertText", false, "${password}"); ${press("Check")}`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
+const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
+  document.querySelector("#large").scrollIntoView()`;
 
 export const PICTURES = [
   ["dashboard", "/"],
@@ -50,6 +54,32 @@ export const PICTURES = [
   ["protection-question", "/protection", "document.querySelector('.switch').click()"],
   ["protection-loading", "/protection?silent=get_protection_status,verify_integrity"],
   ["protection-failed", "/protection?fail=get_protection_status,verify_integrity"],
+  [
+    "protection-setup",
+    "/protection",
+    `${press("Fix")}; document.querySelector("details").open = true; ${show("setup")}`,
+  ],
+  [
+    "protection-setup-fixed",
+    "/protection",
+    `${press("Fix", 2)}; setTimeout(() => { ${show("setup")} }, 200)`,
+  ],
+  ["protection-setup-well", "/protection?list=empty", show("setup")],
+  ["protection-setup-loading", "/protection?silent=check_vulnerabilities,get_backup_stats", show("setup")],
+  ["protection-setup-failed", "/protection?fail=check_vulnerabilities,list_backups", show("setup")],
+  [
+    "protection-backups",
+    "/protection",
+    `${show("backups")}; setTimeout(() => { ${press("Restore v2", 1)} }, 100);
+      setTimeout(() => document.querySelector(".dialog .primary").click(), 200);
+      setTimeout(() => document.querySelectorAll("#backups .button.more")[1].click(), 400)`,
+  ],
+  [
+    "protection-backups-question",
+    "/protection",
+    `${show("backups")}; setTimeout(() => { ${press("Restore v1")} }, 100)`,
+  ],
+  ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
   ["settings", "/settings"],
   [
@@ -83,6 +113,15 @@ export const PICTURES = [
   ["scan-not-checked", "/scan?scan=unread"],
   ["scan-stopped", "/scan?scan=stopped"],
   ["scan-nothing", "/scan?scan=nothing"],
+  ["files-searching", "/performance?search=running", findFiles],
+  ["files-found", "/performance", `${findFiles}; setTimeout(() => { ${scrollDown} }, 200)`],
+  [
+    "files-not-moved",
+    "/performance",
+    `${findFiles}; setTimeout(() => document.querySelector("#large .tick").click(), 100);
+     setTimeout(() => { ${press("Move 1 to the Recycle Bin (41.2 GB)")} }, 200);
+     setTimeout(() => document.querySelector("[role=alertdialog] .danger").click(), 300)`,
+  ],
   ["quarantine", "/quarantine"],
   ["quarantine-empty", "/quarantine?list=empty"],
   ["quarantine-reviews", "/quarantine?list=reviews&status=threats"],
@@ -165,4 +204,16 @@ export const PICTURES = [
   ["window-broken", "/?status=nonsense"],
   ["splash", "/?start=slow"],
   ["splash-failed", "/?start=failed"],
+  ["performance", "/performance"],
+  ["performance-loading", "/performance?silent=diagnose_slowness,scan_junk&fail=get_startup_list"],
+  [
+    "performance-processes",
+    "/performance?load=high",
+    "document.querySelectorAll('.more summary')[0].click()",
+  ],
+  ["performance-refused", "/performance", press("Set shortcut")],
+  ["performance-cleaning", "/performance?junk=cleaning", press("Clean 1.8 GB")],
+  ["performance-windows", "/performance?os=windows"],
+  ["performance-middle", "/performance", "document.querySelector('.main').scrollTop = 760"],
+  ["performance-end", "/performance", scrollDown],
 ];
