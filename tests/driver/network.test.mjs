@@ -5,8 +5,9 @@ import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 async function start(t, environment = {}) {
-  const driver = new Driver(privateHome(t), environment);
-  t.after(() => driver.end());
+  let driver;
+  t.after(() => driver.end()); // before its home is deleted
+  driver = new Driver(privateHome(t), environment);
   assert.deepEqual(await driver.started(), { ready: true });
   return driver;
 }
