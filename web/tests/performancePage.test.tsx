@@ -76,6 +76,23 @@ test("a process keeps its place while it is being ended, and the answer is shown
   expect(screen.getByText(/did not let Quelvane end film-render/)).toBeTruthy();
 });
 
+test("processes keep their places under the keyboard, which stays with them after an answer", async () => {
+  const { answers, callsOf } = await open();
+  await user.click(section("Why Is My System Slow").getByText("Top CPU Consumers"));
+  await pass(0);
+  await user.tab();
+  expect(document.activeElement).toBe(screen.getByLabelText("End film-render"));
+  answers.diagnose_slowness = { ...pretended.diagnose_slowness(), top_cpu_processes: [], issues: ["Other"] };
+  await pass(2100);
+  expect(screen.getByText("Other")).toBeTruthy();
+  await user.keyboard("{Enter}");
+  expect(document.activeElement).toBe(screen.getByText("Cancel"));
+  await user.keyboard("{Enter}");
+  await user.tab();
+  expect(document.activeElement).toBe(screen.getByLabelText("End film-render"));
+  expect(callsOf("end_process")).toHaveLength(0);
+});
+
 test("what can't be changed here says so where people tried", async () => {
   await open();
   await user.click(screen.getByLabelText("backup-agent starts with this computer"));

@@ -50,7 +50,7 @@ export function Junk() {
         title="Junk File Cleaner"
         id="junk"
         check={checks.junk}
-        rows={3}
+        rows={5}
         refresh={() => setOutcome(null)}
       >
         {(junk) => (
