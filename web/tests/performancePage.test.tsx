@@ -143,6 +143,26 @@ test("a clean tells how far it is and what it came to, and is asked for first", 
   expect(section("Junk File Cleaner").getByText(/^1 file \(5 B\) could not be removed/)).toBeTruthy();
 });
 
+test("a browser's cache is measured after it was emptied, whatever was measured meanwhile", async () => {
+  const browser = { browser: "Harbour", cache_size_bytes: 1024 ** 2, cache_paths: [], found: true };
+  const cleaned = {
+    browser: "Harbour",
+    cleaned_bytes: 1024 ** 2,
+    files_removed: 1,
+    files_left: 0,
+    bytes_left: 0,
+  };
+  const { answers } = await open({ scan_browsers: [browser], clean_browser: cleaned });
+  const before = later();
+  answers.scan_browsers = () => before.promise;
+  await user.click(screen.getByLabelText("Refresh Browser Cleanup"));
+  await user.click(screen.getByLabelText("Clean Harbour"));
+  answers.scan_browsers = [{ ...browser, cache_size_bytes: 0 }];
+  before.resolve([browser]);
+  await pass(0);
+  expect(section("Browser Cleanup").getByText("Cache: 0 B")).toBeTruthy();
+});
+
 test("a diagnosis that reads the same draws nothing anew", async () => {
   const { answers } = await open();
   const shown = checks.diagnostics.get().value;

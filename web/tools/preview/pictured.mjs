@@ -15,6 +15,8 @@ const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 const scrollSoon = `setTimeout(() => { ${scrollDown} }, 200)`;
 /** For a button that the first press brings. */
 const pressSoon = (label) => `setTimeout(() => { ${press(label)}; ${scrollSoon} }, 100)`;
+/** Answers the question that was just asked with yes. */
+const agree = 'document.querySelector("[role=alertdialog] .danger").click()';
 const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
   document.querySelector("#large").scrollIntoView()`;
 
@@ -216,13 +218,14 @@ export const PICTURES = [
   ["scan-stopped", "/scan?scan=stopped"],
   ["scan-nothing", "/scan?scan=nothing"],
   ["files-searching", "/performance?search=running", findFiles],
-  ["files-found", "/performance", `${findFiles}; setTimeout(() => { ${scrollDown} }, 200)`],
+  ["files-found", "/performance", `${findFiles}; setTimeout(() => ${show("large")}, 200)`],
+  ["files-found-copies", "/performance", `${findFiles}; setTimeout(() => ${show("duplicates")}, 200)`],
   [
     "files-not-moved",
     "/performance",
     `${findFiles}; setTimeout(() => document.querySelector("#large .tick").click(), 100);
      setTimeout(() => { ${press("Move 1 to the Recycle Bin (41.2 GB)")} }, 200);
-     setTimeout(() => document.querySelector("[role=alertdialog] .danger").click(), 300)`,
+     setTimeout(() => ${agree}, 300)`,
   ],
   ["quarantine", "/quarantine"],
   ["quarantine-empty", "/quarantine?list=empty"],
@@ -338,7 +341,11 @@ export const PICTURES = [
     "document.querySelectorAll('.more summary')[0].click()",
   ],
   ["performance-refused", "/performance", press("Set shortcut")],
-  ["performance-cleaning", "/performance?junk=cleaning", press("Clean 1.8 GB")],
+  [
+    "performance-cleaning",
+    "/performance?junk=cleaning",
+    `${press("Clean 1.8 GB")}; setTimeout(() => ${agree}, 100)`,
+  ],
   ["performance-windows", "/performance?os=windows"],
   ["performance-middle", "/performance", "document.querySelector('.main').scrollTop = 760"],
   ["performance-end", "/performance", scrollDown],

@@ -41,7 +41,7 @@ export function Junk() {
     }
     stopListening();
     setCleaning({ ...totals, progress: null, ended });
-    void checks.junk.run();
+    void checks.junk.runAfterChange();
   }
 
   return (
