@@ -346,6 +346,7 @@ export const PICTURES = [
     "/performance?junk=cleaning",
     `${press("Clean 1.8 GB")}; setTimeout(() => ${agree}, 100)`,
   ],
+  ["performance-cleaned", "/performance", `${press("Clean 1.8 GB")}; setTimeout(() => ${agree}, 100)`],
   ["performance-windows", "/performance?os=windows"],
   ["performance-middle", "/performance", "document.querySelector('.main').scrollTop = 760"],
   ["performance-end", "/performance", scrollDown],
