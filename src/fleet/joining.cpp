@@ -26,7 +26,7 @@ Result<EnrollRequest> request_with(db::Database& store, std::string_view key) {
                        .install_source = "direct"};
 }
 
-/// Joining agrees to share the installed programs, and the list that was in sight tells of What's Watching.
+/// Joining agrees to share the installed programs: the list that was in sight tells of them.
 std::map<std::string, std::string> settings_of(const Enrollment& enrollment,
                                                const std::string& sealed_token) {
   const std::string this_computer = record::write(std::vector<std::string>{""});
@@ -36,7 +36,6 @@ std::map<std::string, std::string> settings_of(const Enrollment& enrollment,
           {settings::kDeviceId, enrollment.device_id},
           {settings::kEnrolledAt, times::rfc3339(times::now())},
           {settings::kProgramsBy, this_computer},
-          {settings::kWatchingTold, this_computer},
           {settings::kLastError, ""}};
 }
 

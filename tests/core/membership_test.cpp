@@ -73,7 +73,6 @@ TEST_F(MembershipTest, JoiningReplacesAllThatBelongedToTheOneBefore) {
   const std::map<std::string, std::string> wanted = {{settings::kOrganization, "Acme"},
                                                      {settings::kDeviceId, "7"},
                                                      {settings::kProgramsBy, R"([""])"},
-                                                     {settings::kWatchingTold, R"([""])"},
                                                      {settings::kInvitationDeclined, "Acme"}};
   EXPECT_EQ(left, wanted);
   EXPECT_EQ(find_membership(*store_)->token, "qvdt_secret");

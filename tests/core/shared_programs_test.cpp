@@ -168,7 +168,8 @@ TEST_F(SharedProgramsTest, AnAgreementThatIsNotNotedFails) {
       .run("CREATE TRIGGER full BEFORE INSERT ON settings BEGIN SELECT RAISE(ABORT, 'disk full'); END")
       .value();
   EXPECT_FALSE(share_programs(false, *store_, no_service_, signal_).ok());
-  EXPECT_EQ(told(kNow).substr(0, 6), "shared");
+  file().run("DROP TRIGGER full").value();
+  EXPECT_EQ(told(kNow), "shared []");
 }
 
 TEST_F(SharedProgramsTest, AreListedAnewWhenAskedForAndEverySixHours) {
@@ -197,14 +198,15 @@ TEST_F(SharedProgramsTest, GoToTheServiceWhileItHoldsTheMembership) {
   auto service = std::make_unique<ScriptedService>(std::deque<Result<Reply>>{
       Reply(protection_service::Status{}),
       Reply(Data{json::parse(R"({"enrolled":true,"shared":[],"programs_shared":true})").value()}),
-      Reply(protection_service::Done{})});
+      Reply(protection_service::Status{}), Reply(protection_service::Done{})});
   ScriptedService& asked = *service;
   protection_service::ServiceLink link(std::move(service), true);
   link.refresh();
   asked.asked.clear();
   EXPECT_EQ(share_programs(true, *store_, link, signal_)->programs_shared, true);
-  EXPECT_EQ(asked.asked,
-            R"({"op":"fleet_share_programs","share":true}{"op":"fleet_programs","programs":[]})");
+  EXPECT_EQ(
+      asked.asked,
+      R"({"op":"fleet_share_programs","share":true}{"op":"status"}{"op":"fleet_programs","programs":[]}{"op":"status"})");
   EXPECT_EQ(store_->setting_or("fleet_programs_by", "none here"), "none here");
 }
 

@@ -22,11 +22,13 @@ test("a key makes this computer a member, from run to run, until its person leav
   await first.type("Enrollment key", " harbour ");
   await first.click("//button[.='Join']");
   await first.shows("Managed by Harbour Lane");
+  await first.shows("Last report just now");
   await first.close();
   const [{ token }] = cloud.computers;
   assert.equal(spawnSync("grep", ["-raF", token, home]).status, 1, "the token is nowhere to be read");
 
   const second = await openSettings(t, home, cloud.environment);
+  await second.shows("Managed by Harbour Lane");
   await second.click("//section[@id='organisation']//button[.='Leave organisation']");
   await second.click("//button[.='Stop sharing and leave']");
   await second.shows("Enrollment key");

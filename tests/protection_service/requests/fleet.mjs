@@ -22,4 +22,15 @@ export function addFleet(service) {
     return become({ ...stranger, enrolled: true, organization: `Company of ${key}`, programs_shared: true });
   });
   service.answer("fleet_leave", () => become(stranger));
+
+  // What the person lets the console see, and then the application hands over.
+  service.shared = {};
+  service.answer("fleet_share_programs", ({ share }) => become({ ...service.membership, programs_shared: share }));
+  service.answer("fleet_programs", ({ programs }) => {
+    service.shared.programs = programs;
+  });
+  service.answer("fleet_watching_told", () => become({ ...service.membership, watching_told: true }));
+  service.answer("fleet_watching", ({ reading }) => {
+    service.shared.watching = reading;
+  });
 }

@@ -8,12 +8,15 @@ import { JoinOrganisation } from "./JoinOrganisation";
 import { Member } from "./Member";
 
 const ASK_EVERY_MS = 10_000;
+const ASK_FOR_FIRST_REPORT_EVERY_MS = 1000;
 
 /** Which company or workspace this computer reports to, and the ways in and out. */
 export function Organisation() {
   const { value: status, refused } = useStore(fleet, (state) => state);
   const person = useStore(account, (state) => state.user?.user_id);
-  useEffect(() => whileVisible(fleet.fetch, ASK_EVERY_MS), []);
+  const reporting = status?.enrolled === true && !status.last_report_at && !status.last_error;
+  const askEvery = reporting ? ASK_FOR_FIRST_REPORT_EVERY_MS : ASK_EVERY_MS;
+  useEffect(() => whileVisible(fleet.fetch, askEvery), [askEvery]);
   useEffect(() => void membership.look(), [person]);
 
   return (
