@@ -169,7 +169,9 @@ test("however the program dies, no order is carried out twice and none stays una
   const rounds = Number(process.env.ROUNDS ?? 6);
   const ordered = [];
   for (let round = 0; round < rounds; round++) {
-    for (const kind of ["checks", "review", "fix"]) ordered.push(member.cloud.order({ kind, ref: "x" }).id);
+    for (const kind of ["checks", "scan", "review", "fix"]) {
+      ordered.push(member.cloud.order({ kind, ref: "x", scan_type: "quick" }).id);
+    }
     await member.call("fleet_report_now");
     await wait(Math.random() * 150);
     await member.driver.kill();
