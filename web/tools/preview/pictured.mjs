@@ -233,6 +233,44 @@ export const PICTURES = [
   ["threat-waiting", "/threat/threat-0?status=threats"],
   ["threat-quarantined", "/threat/threat-4"],
   ["threat-unknown", "/threat/other"],
+  ["firewall", "/firewall"],
+  ["firewall-off", "/firewall?firewall=off&fail=open_mac_settings", press("Open System Settings")],
+  ["firewall-loading", "/firewall?silent=get_firewall_profile_status"],
+  ["firewall-unread", "/firewall?fail=get_firewall_profile_status"],
+  ["web-protection", "/web-protection"],
+  [
+    "web-protection-on",
+    "/web-protection?web=on",
+    `${press("Check that it works")}; ${press("Not a scam? Tell us")}`,
+  ],
+  ["web-protection-end", "/web-protection?web=on", scrollDown],
+  ["web-protection-off", "/web-protection?web=off&list=empty"],
+  ["web-protection-starting", "/web-protection?web=starting&list=empty"],
+  ["web-protection-broken", "/web-protection?web=broken&fail=forget_stopped_sites", press("Clear the list")],
+  [
+    "web-protection-changing",
+    "/web-protection?web=off&silent=set_web_protection",
+    "document.querySelector('.switch').click()",
+  ],
+  ["web-protection-company", "/web-protection?web=company"],
+  ["web-protection-allow", "/web-protection?web=on", press("Allow this site")],
+  ["web-protection-loading", "/web-protection?silent=web_protection_status"],
+  ["web-protection-failed", "/web-protection?fail=web_protection_status"],
+  ["cutoff", "/?cutoff=on"],
+  ["cutoff-banner", "/?cutoff=on", "document.querySelector('.dialog .button').click()"],
+  ["cutoff-trial", "/?cutoff=trial"],
+  ["cutoff-waits", "/?cutoff=waits"],
+  ["cutoff-bare", "/?cutoff=bare"],
+  [
+    "cutoff-refused",
+    "/?cutoff=on",
+    `(() => {
+      const field = document.querySelector(".code");
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value").set.call(field, "b3zn-6yhf-xxxx");
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+      setTimeout(() => document.querySelector("form .button").click(), 50);
+    })()`,
+  ],
   ["privacy", "/privacy?user"],
   ["privacy-clean", "/privacy?user&breaches=none&asked", checkPassword("letmein")],
   ["privacy-signed-out", "/privacy"],
