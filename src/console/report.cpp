@@ -61,7 +61,9 @@ std::optional<times::Time> member_since(db::Database& store, times::Time now) {
 }
 
 void tell_detections(FleetReport& report, db::Database& store, const Clock& clock) {
-  const auto joined = fleet::enrolled_at(store, clock).value_or({});
+  const auto enrolled = fleet::enrolled_at(store, clock);
+  if (!enrolled.ok()) return;  // then no list of file states is better than an empty one
+  const std::optional<times::Time> joined = *enrolled;
   auto known = threats_sent(store);
   if (joined) report.threats = threats_for_report(store, *joined, known);
   for (const ThreatReport& threat : report.threats) known.insert(sent_key(threat));
