@@ -31,7 +31,10 @@
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
 #include "software/installed_programs.h"
+#include "uninstall_lock/commands.h"
 #include "updates/commands.h"
+#include "usage/commands.h"
+#include "watching/commands.h"
 #include "website_check/commands.h"
 
 namespace app {
@@ -60,8 +63,11 @@ shell::Commands built_commands() {
            breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           uninstall_lock::add_uninstall_lock_commands,
            software::add_installed_program_commands,
            setup_checks::add_setup_check_commands,
+           watching::add_watching_commands,
+           usage::add_usage_commands,
            backups::add_backup_commands,
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,

@@ -19,6 +19,7 @@
 #include "protection_service/start.h"
 #include "quarantine/start.h"
 #include "scans/start.h"
+#include "service_handover/start.h"
 #include "sign_in/start.h"
 
 namespace app {
@@ -47,6 +48,7 @@ Result<> start_everything(shell::App& app) {
            threat_database::start,
            login_start::start,
            protection::start_protection,
+           service_handover::follow_protection_service,
            breach_watch::start_checking_in,
            breach_watch::start_watching,
            alerts::start,

@@ -33,4 +33,12 @@ export function addFleet(service) {
   service.answer("fleet_watching", ({ reading }) => {
     service.shared.watching = reading;
   });
+
+  /** What the console changed here, as the program tells people. */
+  service.consoleChanges = [];
+  service.answer("console_changes", () => ({ data: service.consoleChanges }));
+  service.answer("import_fleet", ({ fleet }) => {
+    become({ ...service.membership, enrolled: true, organization: fleet.organization });
+    return { data: "held" };
+  });
 }

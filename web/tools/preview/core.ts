@@ -6,6 +6,7 @@
 //   /protection?integrity=changed, none or watched&backups=protected
 // and which commands fail, answer with nothing, or never answer:
 //   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
+// With &lock=on, off or managed a background service keeps the uninstall password.
 // With &user=NAME somebody is signed in, with &picture in the title bar. With &carried there are exclusions of before.
 // The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
 // (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).

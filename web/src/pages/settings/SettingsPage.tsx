@@ -7,6 +7,8 @@ import { General } from "./General";
 import { Notifications } from "./Notifications";
 import { Organisation } from "./Organisation";
 import { Schedule } from "./Schedule";
+import { UninstallPassword } from "./UninstallPassword";
+import { Usage } from "./Usage";
 
 export default function SettingsPage() {
   useEffect(() => {
@@ -27,6 +29,8 @@ export default function SettingsPage() {
       <Exclusions />
       <ThreatDatabase />
       <Organisation />
+      <Usage />
+      <UninstallPassword />
     </div>
   );
 }
