@@ -80,11 +80,29 @@ std::string configured_address(const char* variable, std::string_view otherwise)
 /// The text as a value in an address, behind "?name=".
 std::string query_value(const std::string& text);
 
+/// The proxy that is set for the whole computer.
+struct MachineProxy {
+  std::string server;
+  /// What is reached without it, between semicolons or blanks: names, "*.example.com", networks, "<local>".
+  std::optional<std::string> bypass = {};
+
+  /// The bypass in the form that the environment's "no_proxy" has; empty for none.
+  std::string no_proxy() const;
+};
+
+/// How a client reaches https. What is on this computer itself is always reached directly.
+struct Route {
+  /// Without one, the environment's proxy is taken.
+  std::optional<MachineProxy> proxy = {};
+  /// Whether the process's pins tell where hosts are; see api/pins.h.
+  bool pinned = false;
+};
+
 /// Any thread may send, and many at once. Connections stay open for the requests that follow.
 class Client {
  public:
   /// `stop` ends every request of this client at once.
-  Client(std::string user_agent, std::stop_token stop);
+  Client(std::string user_agent, std::stop_token stop, Route route = {});
   ~Client();
 
   /// Waits for the answer, so never on the main thread.
@@ -102,6 +120,7 @@ class Client {
 
   std::string user_agent_;
   std::stop_token stop_;
+  Route route_;
   mutable Locked<std::vector<Line>> idle_;
 };
 

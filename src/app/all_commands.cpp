@@ -18,6 +18,7 @@
 #include "findings/threat_log.h"
 #include "firewall/commands.h"
 #include "fleet/commands.h"
+#include "network_cutoff/commands.h"
 #include "password_vault/commands.h"
 #include "performance/commands.h"
 #include "protection/commands.h"
@@ -35,6 +36,7 @@
 #include "updates/commands.h"
 #include "usage/commands.h"
 #include "watching/commands.h"
+#include "web_protection/commands.h"
 #include "website_check/commands.h"
 
 namespace app {
@@ -64,6 +66,8 @@ shell::Commands built_commands() {
            firewall::add_firewall_commands,
            updates::add_update_commands,
            uninstall_lock::add_uninstall_lock_commands,
+           web_protection::add_web_protection_commands,
+           network_cutoff::add_network_cutoff_commands,
            software::add_installed_program_commands,
            setup_checks::add_setup_check_commands,
            watching::add_watching_commands,

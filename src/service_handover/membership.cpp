@@ -31,7 +31,6 @@ Result<bool> hand_over_membership(db::Database& store, Ipc& service) {
     return false;
   }
   logging::info("The company enrollment is the service's to hold ({})", told);
-  // Who joined another company meanwhile has one more to hand over.
   return fleet::forget_enrollment(store, *membership);
 }
 

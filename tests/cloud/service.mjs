@@ -14,6 +14,7 @@ import { addLeakedPasswords } from "./paths/leaked-passwords.mjs";
 import { addProblems } from "./paths/problems.mjs";
 import { addThreats } from "./paths/threats.mjs";
 import { addUpdates } from "./paths/updates.mjs";
+import { addSafeSites } from "./paths/web-protection.mjs";
 import { addWebsites } from "./paths/websites.mjs";
 
 const features = [
@@ -24,6 +25,7 @@ const features = [
   addProblems,
   addThreats,
   addUpdates,
+  addSafeSites,
   addWebsites,
 ];
 

@@ -6,13 +6,25 @@ import http from "node:http";
 import { text } from "node:stream/consumers";
 import { addBackups } from "./requests/backups.mjs";
 import { addFleet } from "./requests/fleet.mjs";
+import { addNetworkCutoff } from "./requests/network-cutoff.mjs";
 import { addQuarantine } from "./requests/quarantine.mjs";
 import { addRecords } from "./requests/records.mjs";
 import { addScans } from "./requests/scans.mjs";
 import { addStatus } from "./requests/status.mjs";
 import { addUninstallLock } from "./requests/uninstall-lock.mjs";
+import { addWebProtection } from "./requests/web-protection.mjs";
 
-const features = [addStatus, addBackups, addFleet, addQuarantine, addRecords, addScans, addUninstallLock];
+const features = [
+  addStatus,
+  addBackups,
+  addFleet,
+  addQuarantine,
+  addRecords,
+  addScans,
+  addUninstallLock,
+  addNetworkCutoff,
+  addWebProtection,
+];
 
 /** Each says what happens to a request; `answer` carries it out and gives the reply. */
 const troubles = {

@@ -15,6 +15,13 @@ export function addFleet(service) {
   const become = (membership) => ({ data: (service.membership = membership) });
 
   service.answer("fleet_status", () => ({ data: service.membership }));
+  /** What the console changed here, as the program tells people. */
+  service.consoleChanges = [];
+  service.answer("console_changes", () => ({ data: service.consoleChanges }));
+  service.answer("import_fleet", ({ fleet }) => {
+    become({ ...stranger, enrolled: true, organization: fleet.organization });
+    return { data: "held" };
+  });
   service.answer("fleet_report_now", () => {
     service.membership = { ...service.membership, last_report_at: new Date().toISOString() };
   });
@@ -32,13 +39,5 @@ export function addFleet(service) {
   service.answer("fleet_watching_told", () => become({ ...service.membership, watching_told: true }));
   service.answer("fleet_watching", ({ reading }) => {
     service.shared.watching = reading;
-  });
-
-  /** What the console changed here, as the program tells people. */
-  service.consoleChanges = [];
-  service.answer("console_changes", () => ({ data: service.consoleChanges }));
-  service.answer("import_fleet", ({ fleet }) => {
-    become({ ...service.membership, enrolled: true, organization: fleet.organization });
-    return { data: "held" };
   });
 }

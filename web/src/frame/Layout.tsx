@@ -7,6 +7,7 @@ import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { quickFixRequest } from "../stores/quickFixes";
 import { ConfirmationDialog } from "./ConfirmationDialog";
+import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
 import { InvitationDialog } from "./InvitationDialog";
 import { CurrentPage } from "./pages";
@@ -38,6 +39,7 @@ export function Layout() {
     <div className="window">
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
+      <CutoffBanner />
       <InvitationDialog />
       <WatchingNotice />
       <div className="body">

@@ -4,6 +4,9 @@
 //   /scan?scan=running, paused, silent, findings, settled, clean, unread, stopped or nothing
 //   /quarantine?list=empty, reviews or long (10,000 rows)
 //   /protection?integrity=changed, none or watched&backups=protected
+//   /firewall?firewall=off
+//   /web-protection?web=on, off, starting, broken or company
+//   /?cutoff=on, trial, waits or bare
 // and which commands fail, answer with nothing, or never answer:
 //   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
 // With &lock=on, off or managed a background service keeps the uninstall password.
