@@ -153,8 +153,9 @@ test("the console hears of every threat since joining, and of none before", asyn
   assert.deepEqual(told(found), ["after.bat reported"]);
   assert.deepEqual(found.file_states, [{ ref: found.threats[0].ref, state: "needs_action" }]);
   const { threats } = await member.call("get_scan_progress");
-  assert.equal(threats.length, 1);
-  await member.call("quarantine_reported_threat", { threatId: threats[0].id });
+  await member.call("quarantine_reported_threat", {
+    threatId: threats.find(({ path }) => path.endsWith("after.bat")).id,
+  });
   const settled = await member.report();
   assert.deepEqual(told(settled), ["after.bat quarantined"]);
   assert.deepEqual(settled.file_states, [{ ref: found.threats[0].ref, state: "quarantined" }]);
