@@ -59,9 +59,10 @@ Way way_to(const std::string& address) {
 
 /// What has come so far.
 struct Arriving {
+  const Request& request;
+  CURL* easy = nullptr;
   Answer answer;
   std::string body;
-  uint64_t largest_body;
   std::size_t headers_size = 0;
   bool headers_complete = false;
   bool too_large = false;
@@ -84,11 +85,18 @@ std::size_t take_header(const char* data, std::size_t, std::size_t size, void* t
   return size;
 }
 
+std::optional<uint64_t> announced_size(CURL* easy) {
+  curl_off_t size = 0;
+  curl_easy_getinfo(easy, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+  return size > 0 ? std::optional<uint64_t>(size) : std::nullopt;
+}
+
 std::size_t take_body(const char* data, std::size_t, std::size_t size, void* target) {
   Arriving& arriving = *static_cast<Arriving*>(target);
-  arriving.too_large = arriving.body.size() + size > arriving.largest_body;
+  arriving.too_large = arriving.body.size() + size > arriving.request.largest_answer;
   if (arriving.too_large) return 0;
   arriving.body.append(data, size);
+  if (arriving.request.arrived) arriving.request.arrived(arriving.body.size(), announced_size(arriving.easy));
   return size;
 }
 
@@ -124,6 +132,9 @@ void set_request(CURL* easy, const Request& request, Way way) {
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
   curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
                    std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
+  curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(request.longest_connecting.count()));
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.longest_silence.count()));
   curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
   // Whatever proxy the environment names: what is meant for this computer stays on it.
@@ -237,11 +248,11 @@ Outcome Client::send(const Request& request) const {
     }
   }
 
-  Arriving arriving{.largest_body = request.largest_answer};
   char reason[CURL_ERROR_SIZE] = "";
   const HeaderList headers = header_list(request);
   Line line = take_line();
   const std::unique_ptr<CURL, FreeEasy> easy(require(curl_easy_init()));
+  Arriving arriving{.request = request, .easy = easy.get()};
   set_what_always_holds(easy.get());
   set_request(easy.get(), request, way);
   curl_easy_setopt(easy.get(), CURLOPT_USERAGENT, user_agent_.c_str());

@@ -14,6 +14,7 @@
 #include "quarantine/start.h"
 #include "scans/start.h"
 #include "sign_in/start.h"
+#include "updates/start.h"
 
 namespace app {
 
@@ -37,6 +38,7 @@ Result<> start_everything(shell::App& app) {
            scans::follow_scan_schedule,
            threat_database::start,
            login_start::start,
+           updates::start_updates,
            protection::start_protection,
        }) {
     TRY(step(app));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -208,6 +209,12 @@ Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
   if (S_ISDIR(found.st_mode)) return error::io(EISDIR);
   if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
   return file;
+}
+
+Result<OpenFile> lock_folder(const std::filesystem::path& folder) {
+  OpenFile opened = TRY(open_folder(folder));
+  if (::flock(opened.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return error::io(errno);
+  return opened;
 }
 
 Result<> create_private_folder(const std::filesystem::path& path) {
