@@ -8,7 +8,8 @@ export interface Commands {
   "plugin:window|start_dragging"(args: { label: string }): void;
 }
 
-interface Events {
+/** Every event with its payload, in the same way. */
+export interface Events {
   /** A page that something outside the window asks for. */
   "app://open-page": string;
   /** Whether the window has the focus. */

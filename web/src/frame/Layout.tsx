@@ -5,12 +5,15 @@ import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
+import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { ErrorScreen } from "./ErrorScreen";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
+import { UpdateBanner } from "./UpdateBanner";
 import { useShortcuts } from "./useShortcuts";
+import { WhatsNewDialog } from "./WhatsNewDialog";
 
 const ASK_PROTECTION_EVERY_MS = 5000;
 const ASK_FLEET_EVERY_MS = 600_000;
@@ -21,6 +24,7 @@ export function Layout() {
   const main = useFocusOn(path);
   useShortcuts();
   useEffect(openAskedPages, []);
+  useEffect(() => void updates.init(), []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
   useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
   useEffect(() => {
@@ -34,6 +38,7 @@ export function Layout() {
     <div className="window">
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
+      <UpdateBanner />
       <div className="body">
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>
@@ -42,6 +47,7 @@ export function Layout() {
           </ErrorScreen>
         </main>
       </div>
+      <WhatsNewDialog />
       <ConfirmationDialog />
     </div>
   );

@@ -4,6 +4,8 @@
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
+const scrollTo = (heading) =>
+  `[...document.querySelectorAll("h2")].find((each) => each.textContent === "${heading}").scrollIntoView()`;
 
 export const PICTURES = [
   ["dashboard", "/"],
@@ -89,6 +91,21 @@ export const PICTURES = [
   ["threat-waiting", "/threat/threat-0?status=threats"],
   ["threat-quarantined", "/threat/threat-4"],
   ["threat-unknown", "/threat/other"],
+  ["whats-new", "/whats-new"],
+  ["whats-new-available", "/whats-new?update=available"],
+  ["whats-new-downloading", "/whats-new?update=downloading"],
+  ["whats-new-unread", "/whats-new?update=error&fail=get_release_notes"],
+  ["whats-new-loading", "/whats-new?update=checking&silent=get_release_notes"],
+  ["whats-new-none", "/whats-new?list=empty"],
+  ["whats-new-dialog", "/?updated=notes"],
+  ["whats-new-dialog-loading", "/?updated&silent=get_release_notes"],
+  ["update-failed", "/settings?update=available&cut", scrollTo("App Updates")],
+  ["update-downloading", "/settings?update=downloading", scrollTo("App Updates")],
+  ["update-refused", "/settings?update=ready", `${scrollTo("App Updates")}; ${press("Restart & update")}`],
+  ["update-not-installed", "/settings?update=ready&notinstalled", scrollTo("App Updates")],
+  ["update-none", "/settings", scrollTo("App Updates")],
+  ["update-unchecked", "/settings?update=idle", scrollTo("App Updates")],
+  ["update-error", "/settings?update=error", scrollTo("App Updates")],
   ["partial", "/privacy?status=partial"],
   ["threats", "/settings?status=threats"],
   ["checking", "/settings?fail=get_protection_status,get_ai_engine_status"],
