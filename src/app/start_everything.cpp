@@ -14,6 +14,7 @@
 #include "quarantine/start.h"
 #include "scans/start.h"
 #include "sign_in/start.h"
+#include "software/start.h"
 #include "updates/start.h"
 
 namespace app {
@@ -38,6 +39,7 @@ Result<> start_everything(shell::App& app) {
            scans::follow_scan_schedule,
            threat_database::start,
            login_start::start,
+           software::prepare_software_checks,
            updates::start_updates,
            protection::start_protection,
        }) {

@@ -12,6 +12,7 @@
 // The program's own update stands at &update=idle, checking, available, downloading, ready or error; with &cut its last
 // download failed, with &notinstalled its last install did. &updated shows what is new after one (&updated=notes: kept
 // from before it).
+// &software=apps has a check that lists other programs.
 // With &names every path in an answer gets long, Arabic, Hebrew and emoji names.
 import { asked } from "./asked";
 import { withHardNames } from "./hardNames";
