@@ -31,6 +31,28 @@
 
 namespace db {
 
+/// The settings while one hold of the store's writer changes several of them.
+class SettingsInHand {
+ public:
+  explicit SettingsInHand(Sqlite& writer) : writer_(writer) {}
+  /// Empty when the key was never written.
+  Result<std::string> get(std::string_view key);
+  Result<> set(std::string_view key, std::string_view value);
+  template <class Entry>
+  Result<std::vector<Entry>> get_list(std::string_view key) {
+    return record::read_entries<Entry>(TRY(get(key)));
+  }
+  template <class Entry>
+  Result<> change_list(std::string_view key, const std::function<void(std::vector<Entry>&)>& change) {
+    std::vector<Entry> entries = TRY(get_list<Entry>(key));
+    change(entries);
+    return set(key, record::write(entries));
+  }
+
+ private:
+  Sqlite& writer_;
+};
+
 /// The local store: one SQLite file in the data folder that keeps everything between two runs. One handle
 /// serves the whole process, from any thread. Every operation may wait for the disk, and fails with a
 /// Database error that carries SQLite's text. Each group of methods has a source file of its own.
@@ -60,11 +82,8 @@ class Database {
   /// it was, and the store takes no more writes: like every lock whose holder failed.
   template <class Entry>
   Result<> change_list(std::string_view key, const std::function<void(std::vector<Entry>&)>& change) {
-    return rewrite_setting(key, [&](std::string_view stored) {
-      std::vector<Entry> entries = record::read_entries<Entry>(stored);
-      change(entries);
-      return record::write(entries);
-    });
+    const auto writer = TRY(conn());
+    return SettingsInHand(*writer).change_list(key, change);
   }
 
   /// The ids of the alerts that wait in the company's console.
@@ -81,6 +100,10 @@ class Database {
   /// Writes all of these settings or none; false, and nothing written, when `unchanged` has changed by now.
   Result<bool> change_settings(const std::map<std::string, std::string>& settings,
                                const Unchanged& unchanged);
+  /// The same for changes that need to read, too: `change` runs as a whole, and when it fails or throws,
+  /// every setting stays as it was. It must not use the store but through what it is handed.
+  Result<bool> change_settings(const Unchanged& unchanged,
+                               const std::function<Result<>(SettingsInHand&)>& change);
 
   // sealed_settings.cpp: settings that hold a secret. They ask the keychain, so never on the main thread.
   /// Nothing when it was never written, is empty, or can't be opened on this account (the log tells).
@@ -244,10 +267,6 @@ class Database {
   Result<Connection> conn();
   /// A connection for plain reads, which never wait for a write. It refuses every change.
   Connection read();
-
-  // settings.cpp
-  /// `rewrite` gets the text that stands there, an empty one when there is none.
-  Result<> rewrite_setting(std::string_view key, const std::function<std::string(std::string_view)>& rewrite);
 
   // exclusions.cpp
   /// Reads the table and puts the new set in place in one hold of the writer, so that of two changes at once

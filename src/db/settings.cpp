@@ -32,8 +32,8 @@ std::string Database::setting_or(std::string_view key, std::string_view otherwis
 }
 
 Result<> Database::set_setting(std::string_view key, std::string_view value) {
-  TRY(TRY(conn())->change(kWrite, key, value));
-  return {};
+  const auto writer = TRY(conn());
+  return SettingsInHand(*writer).set(key, value);
 }
 
 Result<std::map<std::string, std::string>> Database::get_all_settings() {
@@ -47,6 +47,14 @@ Result<std::map<std::string, std::string>> Database::get_all_settings() {
 
 Result<bool> Database::change_settings(const std::map<std::string, std::string>& settings,
                                        const Unchanged& unchanged) {
+  return change_settings(unchanged, [&](SettingsInHand& in_hand) -> Result<> {
+    for (const auto& [key, value] : settings) TRY(in_hand.set(key, value));
+    return {};
+  });
+}
+
+Result<bool> Database::change_settings(const Unchanged& unchanged,
+                                       const std::function<Result<>(SettingsInHand&)>& change) {
   const auto writer = TRY(conn());
   bool as_found = false;
   TRY(writer->in_transaction([&]() -> Result<> {
@@ -54,17 +62,18 @@ Result<bool> Database::change_settings(const std::map<std::string, std::string>&
         "SELECT 1 WHERE (SELECT value FROM settings WHERE key = ?1) IS ?2",
         [&](const Row&) { as_found = true; }, unchanged.key, unchanged.value));
     if (!as_found) return {};
-    for (const auto& [key, value] : settings) TRY(writer->change(kWrite, key, value));
-    return {};
+    SettingsInHand in_hand(*writer);
+    return change(in_hand);
   }));
   return as_found;
 }
 
-Result<> Database::rewrite_setting(std::string_view key,
-                                   const std::function<std::string(std::string_view)>& rewrite) {
-  const auto writer = TRY(conn());
-  const std::string stored = TRY(stored_text(*writer, key)).value_or("");
-  TRY(writer->change(kWrite, key, rewrite(stored)));
+Result<std::string> SettingsInHand::get(std::string_view key) {
+  return TRY(stored_text(writer_, key)).value_or("");
+}
+
+Result<> SettingsInHand::set(std::string_view key, std::string_view value) {
+  TRY(writer_.change(kWrite, key, value));
   return {};
 }
 

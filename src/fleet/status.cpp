@@ -4,6 +4,8 @@
 #include <array>
 #include <fmt/format.h>
 
+#include "fleet/membership.h"
+
 namespace fleet {
 
 namespace {
@@ -28,20 +30,6 @@ constexpr std::array kShared = {
     "what removed programs left behind — never what you do online",
     "Whether your company has cut this computer off the network, and since when"};
 
-/// The secret that shows the console which computer speaks. Nothing without a membership; an error when a
-/// token is kept that doesn't open on this account.
-Result<std::optional<std::string>> device_token(db::Database& store) {
-  Result<std::optional<std::string>> token = std::optional<std::string>();
-  for (const char* key : {"fleet_device_token_sealed", "fleet_device_token"}) {
-    const std::string kept = store.setting_or(key, "");
-    if (kept.empty()) continue;
-    const auto opened = local_secret::open_text(kept, local_secret::Purpose::FleetDeviceToken);
-    if (opened.ok()) return std::optional(opened->value_or(kept));
-    if (token.ok()) token = opened.error();
-  }
-  return token;
-}
-
 /// The list names who agreed; the computer's own membership has the empty name.
 bool programs_shared(db::Database& store) {
   const auto agreed = store.get_list<std::string>("fleet_programs_by").value_or({});
@@ -55,13 +43,13 @@ FleetStatus status_for(db::Database& store) {
     std::string value = store.setting_or(key, "");
     return value.empty() ? std::nullopt : std::optional(std::move(value));
   };
-  const auto token = device_token(store);
-  FleetStatus status{.enrolled = token.ok() && *token,
+  const Membership membership = find_membership(store).value_or({});
+  FleetStatus status{.enrolled = membership.token.has_value(),
                      .organization = setting("fleet_org_name"),
                      .last_report_at = setting("fleet_last_report_at"),
                      .last_error = setting("fleet_last_error"),
                      .shared = {kShared.begin(), kShared.end()}};
-  if (!token.ok()) {
+  if (membership.unreadable) {
     status.last_error = fmt::format(
         "This computer is in {}, but its enrollment does not open on this computer, so it is not reporting "
         "there. Join again below, or ask whoever manages it.",

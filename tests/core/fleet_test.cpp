@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "fleet/console_changes.h"
+#include "fleet/membership.h"
 #include "fleet/quick_fixes.h"
 #include "fleet/status.h"
 #include "private_keychain.h"
@@ -62,6 +63,42 @@ TEST_F(Fleet, ATokenThatDoesNotOpenIsNoMembershipAndNoSecret) {
               StartsWith("This computer is in Acme, but its enrollment"));
   set({{"fleet_device_token", "from before it was sealed"}});
   EXPECT_TRUE(fleet::status_for(*store_).enrolled);
+}
+
+TEST_F(Fleet, AnAnswerOfTheCompanyBeforeChangesNothing) {
+  const auto write_name = [&](const fleet::Membership& asked) {
+    return store_
+        ->change_settings(asked.stored,
+                          [](db::SettingsInHand& settings) {
+                            return settings.set("fleet_org_name",
+                                                settings.get("fleet_org_name").value() + "+");
+                          })
+        .value();
+  };
+  const fleet::Membership none = fleet::find_membership(*store_).value();
+  EXPECT_FALSE(none.token || none.unreadable);
+  EXPECT_TRUE(write_name(none));
+
+  keep_sealed_token();
+  const fleet::Membership first = fleet::find_membership(*store_).value();
+  EXPECT_EQ(first.token, "secret");
+  EXPECT_FALSE(write_name(none));
+  EXPECT_TRUE(write_name(first));
+
+  keep_sealed_token();  // the same secret again is another membership all the same
+  EXPECT_FALSE(write_name(first));
+  EXPECT_EQ(store_->setting_or("fleet_org_name", ""), "++");
+}
+
+TEST_F(Fleet, ChangesOfSettingsThatFailHalfWayAreUndone) {
+  set({{"a", "old"}});
+  const auto changed =
+      store_->change_settings({"b", std::nullopt}, [](db::SettingsInHand& settings) -> Result<> {
+        TRY(settings.set("a", "new"));
+        return error::config("no");
+      });
+  EXPECT_FALSE(changed.ok());
+  EXPECT_EQ(store_->setting_or("a", ""), "old");
 }
 
 TEST_F(Fleet, TheProtectionServiceTellsTheStatusWhileItHoldsTheMembership) {
