@@ -95,6 +95,8 @@ std::size_t take_body(const char* data, std::size_t, std::size_t size, void* tar
   Arriving& arriving = *static_cast<Arriving*>(target);
   arriving.too_large = arriving.body.size() + size > arriving.request.largest_answer;
   if (arriving.too_large) return 0;
+  // A program that waits in memory for days takes no more room than it needs.
+  if (arriving.body.empty()) arriving.body.reserve(announced_size(arriving.easy).value_or(0));
   arriving.body.append(data, size);
   if (arriving.request.arrived) arriving.request.arrived(arriving.body.size(), announced_size(arriving.easy));
   return size;

@@ -1,4 +1,5 @@
 import type { App, UpdateRequest } from "../../core/features/software";
+import { showName } from "../../formats/paths";
 import { ALL, type SoftwareActions, type SoftwareState } from "./useSoftwareUpdates";
 import {
   keyOf,
@@ -30,7 +31,7 @@ export function AppRecord({ app, state, actions }: Props) {
         <small>{tellVersions(app)}</small>
       </div>
       <div>
-        <span className="name">{app.name}</span> <span className="quiet">{tellOwner(app)}</span>
+        <span className="name">{showName(app.name)}</span> <span className="quiet">{tellOwner(app)}</span>
         {app.advisory && <p>{tellAdvisory(app.advisory)}</p>}
         {request ? <Told request={request} /> : hint && <p className="quiet">{hint}</p>}
       </div>
@@ -45,7 +46,7 @@ export function SettledApp({ app, state, actions }: Props) {
   return (
     <div className="setting">
       <span>
-        <strong>{app.name}</strong>
+        <strong>{showName(app.name)}</strong>
         <small>{about}</small>
         {app.ignored && app.advisory && <small>{tellAdvisory(app.advisory)}</small>}
       </span>
@@ -73,7 +74,7 @@ const IN_HAND = ["waiting", "running", "waiting_to_close"];
 function Actions({ app, state, actions }: Props) {
   const busy = state.busy === ALL || state.busy === keyOf(app);
   const button = (label: string, of: string, act: () => unknown) => (
-    <button className="button small" disabled={busy} aria-label={`${of} ${app.name}`} onClick={act}>
+    <button className="button small" disabled={busy} aria-label={`${of} ${showName(app.name)}`} onClick={act}>
       {label}
     </button>
   );

@@ -1,6 +1,7 @@
 import type { UpdateRequest } from "../../core/features/software";
+import { showName } from "../../formats/paths";
 import { Dialog } from "../../parts/Dialog";
-import { keyOf } from "./tell";
+import { keyOf, tellPrograms } from "./tell";
 
 interface Props {
   requests: UpdateRequest[];
@@ -12,7 +13,7 @@ interface Props {
 export function CloseDialog({ requests, later, closed }: Props) {
   const one = requests.length === 1;
   const title = one
-    ? `Close ${requests[0]!.name || "the app"} to update it`
+    ? `Close ${showName(requests[0]!.name) || "the app"} to update it`
     : "Close these apps to update them";
   return (
     <Dialog labelledBy="close" onDismiss={later}>
@@ -20,8 +21,8 @@ export function CloseDialog({ requests, later, closed }: Props) {
       <p>Save your work first. Quelvane never closes an app for you.</p>
       {requests.map((request) => (
         <p key={keyOf(request)}>
-          <strong>{request.name}</strong>
-          {request.last?.kind === "needs_close" && ` · open: ${request.last.programs.join(", ")}`}
+          <strong>{showName(request.name)}</strong>
+          {request.last?.kind === "needs_close" && ` · open: ${tellPrograms(request.last.programs)}`}
         </p>
       ))}
       <p>

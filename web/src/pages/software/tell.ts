@@ -1,6 +1,7 @@
 import type { App, AppStatus, SoftwareCheck, Unavailable, UpdateRequest } from "../../core/features/software";
 import { isDate, showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
+import { showName } from "../../formats/paths";
 
 export const STATUS: Record<AppStatus, { label: string; tone: string }> = {
   security_update: { label: "Security update", tone: "critical" },
@@ -77,7 +78,9 @@ export function tellVersions(app: App): string {
 }
 
 export function tellOwner({ publisher, for_this_user }: App): string {
-  return [publisher, for_this_user && "installed for you only"].filter(Boolean).join(" · ");
+  return [publisher && showName(publisher), for_this_user && "installed for you only"]
+    .filter(Boolean)
+    .join(" · ");
 }
 
 /** "CVE-2025-1, being exploited: A picture can run code" */
@@ -94,6 +97,10 @@ export function tellHint(app: App): string | null {
   return "This is a new major version, which can change how the app works. Update it yourself when you're ready.";
 }
 
+export function tellPrograms(programs: string[]): string {
+  return programs.map(showName).join(", ");
+}
+
 /** What became of a request. */
 export function tellRequest({ state, to, attempts, last }: UpdateRequest): string {
   const message = last?.kind === "failed" ? last.message : null;
@@ -103,7 +110,7 @@ export function tellRequest({ state, to, attempts, last }: UpdateRequest): strin
     case "running":
       return `Updating to ${to}…`;
     case "waiting_to_close": {
-      const programs = last?.kind === "needs_close" ? last.programs.join(", ") : "it";
+      const programs = last?.kind === "needs_close" ? tellPrograms(last.programs) : "it";
       return `Close ${programs} to update it. Save your work first. It updates once it is closed.`;
     }
     case "retry_later":
