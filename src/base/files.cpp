@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -212,8 +213,13 @@ Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
 }
 
 Result<OpenFile> lock_folder(const std::filesystem::path& folder) {
+  using namespace std::chrono_literals;
+  constexpr int kMostTries = 40;
   OpenFile opened = TRY(open_folder(folder));
-  if (::flock(opened.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return error::io(errno);
+  for (int tries = 0; ::flock(opened.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++tries) {
+    if (tries == kMostTries) return error::io(EWOULDBLOCK);
+    std::this_thread::sleep_for(50ms);
+  }
   return opened;
 }
 

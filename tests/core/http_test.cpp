@@ -92,7 +92,7 @@ TEST_F(Http, TellsWhatArrivesAndEndsInALongSilence) {
                                          arrived = {so_far, of.value_or(0)};
                                        }});
   EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
-  EXPECT_THAT(arrived, ElementsAre(3, 9));
+  EXPECT_THAT(arrived, testing::ElementsAre(3, 9));
 }
 
 TEST_F(Http, FollowsNoRedirectUnlessAskedAndThenOnlyToHttps) {
