@@ -43,7 +43,7 @@ std::string part(CURLU* url, CURLUPart which) {
   return copy;
 }
 
-enum class Way { Refused, ThisComputer, Secure };
+enum class Way { Refused, ThisComputer, Secure, Plain };
 
 /// The address is taken apart by the library that will also connect to it, so both mean the same host.
 Way way_to(const std::string& address) {
@@ -54,7 +54,17 @@ Way way_to(const std::string& address) {
   if (host == "127.0.0.1" || host == "[::1]" || host == "localhost") {
     return scheme == "http" || scheme == "https" ? Way::ThisComputer : Way::Refused;
   }
-  return scheme == "https" ? Way::Secure : Way::Refused;
+  if (scheme == "https") return Way::Secure;
+  return scheme == "http" ? Way::Plain : Way::Refused;
+}
+
+/// Whether the request may take this way. A secret in plain http would be everybody's.
+bool is_allowed(const Request& request, Way way) {
+  if (way != Way::Plain) return way != Way::Refused;
+  return request.may_be_plain && request.method == "GET" && !request.body &&
+         std::none_of(request.headers.begin(), request.headers.end(), [](const Header& header) {
+           return text::same_ignoring_case(header.first, "Authorization");
+         });
 }
 
 /// What has come so far.
@@ -103,7 +113,12 @@ std::size_t take_body(const char* data, std::size_t, std::size_t size, void* tar
 }
 
 /// The library's own list of authorities is left out, so that the system's settings hold alone.
-CURLcode trust_what_the_system_trusts(CURL*, void* context, void*) {
+CURLcode set_up_trust(CURL*, void* context, void* of) {
+  const Request& request = *static_cast<const Request*>(of);
+  if (request.judge_certificate) {
+    request.judge_certificate(static_cast<SSL_CTX*>(context));
+    return CURLE_OK;
+  }
   return SSL_CTX_set_default_verify_paths(static_cast<SSL_CTX*>(context)) == 1 ? CURLE_OK
                                                                                : CURLE_SSL_CACERT_BADFILE;
 }
@@ -139,6 +154,13 @@ void set_request(CURL* easy, const Request& request, Way way) {
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.longest_silence.count()));
   curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
+  curl_easy_setopt(easy, CURLOPT_SSL_CTX_DATA, &request);
+  if (request.judge_certificate) {
+    curl_easy_setopt(easy, CURLOPT_CONNECT_ONLY, 1L);
+    curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);
+    curl_easy_setopt(easy, CURLOPT_FORBID_REUSE, 1L);
+    curl_easy_setopt(easy, CURLOPT_SSL_SESSIONID_CACHE, 0L);
+  }
   // Whatever proxy the environment names: what is meant for this computer stays on it.
   if (way == Way::ThisComputer) curl_easy_setopt(easy, CURLOPT_PROXY, "");
 }
@@ -148,7 +170,7 @@ void set_what_always_holds(CURL* easy) {
   curl_easy_setopt(easy, CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2));
   curl_easy_setopt(easy, CURLOPT_CAINFO, nullptr);
   curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);
-  curl_easy_setopt(easy, CURLOPT_SSL_CTX_FUNCTION, trust_what_the_system_trusts);
+  curl_easy_setopt(easy, CURLOPT_SSL_CTX_FUNCTION, set_up_trust);
   curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
   curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "https");
   curl_easy_setopt(easy, CURLOPT_MAXREDIRS, kMostRedirects);
@@ -200,7 +222,10 @@ std::optional<std::string_view> Answer::header(std::string_view name) const {
   return std::nullopt;
 }
 
-bool is_safe_address(const std::string& url) { return way_to(url) != Way::Refused; }
+bool is_safe_address(const std::string& url) {
+  const Way way = way_to(url);
+  return way == Way::ThisComputer || way == Way::Secure;
+}
 
 std::string configured_address(const char* variable, std::string_view otherwise) {
   const char* set = std::getenv(variable);
@@ -242,7 +267,7 @@ void Client::give_back(Line line) const {
 
 Outcome Client::send(const Request& request) const {
   const Way way = way_to(request.url);
-  if (way == Way::Refused) return Failure{.reason = "the address is not https"};
+  if (!is_allowed(request, way)) return Failure{.reason = "the address is not https"};
   for (const auto& [name, value] : request.headers) {
     // It would end the header, and what follows would count as one of its own.
     if (holds_control_character(name) || holds_control_character(value)) {

@@ -14,8 +14,11 @@
 #include "base/locked.h"
 #include "base/record.h"
 
+struct ssl_ctx_st;
+
 /// How the program speaks HTTP, whomever it asks. Certificates are always checked, by the system's own list
-/// of authorities. Plain http reaches this computer alone; elsewhere everybody on the way could read it.
+/// of authorities. Plain http reaches this computer alone, unless a request says otherwise; elsewhere
+/// everybody on the way could read it.
 namespace api::http {
 
 using Header = std::pair<std::string, std::string>;
@@ -37,6 +40,12 @@ struct Request {
   /// Hears after each piece of the body how many bytes have come so far, and of how many where the answer
   /// tells. On the thread that sends.
   std::function<void(uint64_t so_far, std::optional<uint64_t> of)> arrived = {};
+  /// Lets it go in plain http to other computers, for what may be read and changed on the way. Only a GET
+  /// with nothing secret: no body and no token.
+  bool may_be_plain = false;
+  /// Only connects, and decides on the server's certificate in place of the system's list of authorities: no
+  /// request is sent. Gets the settings of each secure connection, also of that to a proxy.
+  std::function<void(ssl_ctx_st*)> judge_certificate = {};
   /// Ends the request at once, beside the client's own stop token.
   std::stop_token stop = {};
 

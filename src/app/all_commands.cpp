@@ -5,6 +5,8 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "breach_watch/commands.h"
+#include "cleanup/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -14,6 +16,7 @@
 #include "firewall/commands.h"
 #include "fleet/commands.h"
 #include "password_vault/commands.h"
+#include "performance/commands.h"
 #include "protection/commands.h"
 #include "protection/integrity.h"
 #include "protection/monitor_commands.h"
@@ -24,7 +27,9 @@
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
 #include "software/commands.h"
+#include "software/installed_programs.h"
 #include "updates/commands.h"
+#include "website_check/commands.h"
 
 namespace app {
 
@@ -48,9 +53,14 @@ shell::Commands built_commands() {
            integrity::add_commands,
            sign_in::add_account_commands,
            password_vault::add_password_commands,
+           breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
            software::add_software_commands,
+           software::add_installed_program_commands,
+           cleanup::add_cleanup_commands,
+           performance::add_performance_commands,
+           website_check::add_website_check_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,

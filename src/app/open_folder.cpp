@@ -5,7 +5,9 @@
 
 #include "findings/detections.h"
 #include "findings/exclusions.h"
+#include "performance/startup_items.h"
 #include "quarantine/commands.h"
+#include "shell/app.h"
 #include "shell/reveal.h"
 
 namespace app {
@@ -16,8 +18,8 @@ using protection_service::ServiceLink;
 using Path = std::optional<std::string>;
 
 /// Kinds whose pages' lists are remembered when they are shown.
-constexpr std::array<std::string_view, 8> kRemembered = {
-    "disk", "large_files", "duplicate_files", "usage", "watching", "firewall", "backup", "startup"};
+constexpr std::array<std::string_view, 7> kRemembered = {
+    "disk", "large_files", "duplicate_files", "usage", "watching", "firewall", "backup"};
 
 /// The path of the one with this id.
 template <class Item>
@@ -27,8 +29,8 @@ Path path_in(const std::vector<Item>& items, const std::string& id, std::string 
 }
 
 /// Looks the item up again: a page's word for a path is never taken.
-Result<Path> find_path(db::Database& store, const quarantine::QuarantineVault& vault, ServiceLink& link,
-                       const std::string& kind, const std::string& id) {
+Result<Path> find_path(const shell::App& app, db::Database& store, const quarantine::QuarantineVault& vault,
+                       ServiceLink& link, const std::string& kind, const std::string& id) {
   if (kind == "detection") return Path(TRY(findings::detection_row(store, link, id)).path);
   if (kind == "quarantine") {
     return path_in(TRY(quarantine::get_quarantine_items(store, vault, link)), id,
@@ -36,26 +38,27 @@ Result<Path> find_path(db::Database& store, const quarantine::QuarantineVault& v
   }
   if (kind == "exclusion")
     return path_in(TRY(findings::list_exclusions(store, link)), id, &db::Exclusion::path);
+  if (kind == "startup") return performance::startup_item_path(app.context().identifier, id);
   if (std::ranges::count(kRemembered, kind) > 0) return reveal::listed(kind, id);
   return error::config("Open folder does not know that kind of item.");
 }
 
-Result<> open_folder(db::Database& store, const quarantine::QuarantineVault& vault, ServiceLink& link,
-                     const std::string& kind, const std::string& id) {
+Result<> open_folder(const shell::App& app, db::Database& store, const quarantine::QuarantineVault& vault,
+                     ServiceLink& link, const std::string& kind, const std::string& id) {
   constexpr std::size_t kLongestId = 2048;
   if (id.empty() || id.size() > kLongestId) return error::config("That is not an item on this page.");
-  const Path path = TRY(find_path(store, vault, link, kind, id));
+  const Path path = TRY(find_path(app, store, vault, link, kind, id));
   if (!path) return error::config("That item is no longer listed. Check again, then open its folder.");
-  return reveal::open(*path);
+  return reveal::open(reveal::expand_variables(*path));
 }
 
 }  // namespace
 
 void add_open_folder_commands(shell::Commands& commands) {
   commands.add("open_folder",
-               [](Service<db::Database> store, Service<quarantine::QuarantineVault> vault,
+               [](shell::App& app, Service<db::Database> store, Service<quarantine::QuarantineVault> vault,
                   Service<ServiceLink> link, Arg<"kind", std::string> kind,
-                  Arg<"id", std::string> id) { return open_folder(*store, *vault, *link, kind, id); });
+                  Arg<"id", std::string> id) { return open_folder(app, *store, *vault, *link, kind, id); });
 }
 
 }  // namespace app

@@ -1,11 +1,14 @@
 #include "app/run.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <fmt/format.h>
 
 #include "app/all_commands.h"
 #include "app/context.h"
 #include "app/set_up.h"
 #include "app/startup.h"
+#include "base/unstoppable.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
 #include "platform/program.h"
@@ -59,6 +62,10 @@ int run(Parts parts) {
     return *status;
 
   const std::optional<int> code = run_application(build_context(std::move(parts.pages)), parts);
+  if (code && unstoppable::any_left()) {  // static values must outlive those threads
+    std::fflush(nullptr);
+    std::quick_exit(*code);
+  }
   if (code) return *code;
   const Result<> relaunched = platform::relaunch();
   fmt::print(stderr, "Quelvane could not start again: {}\n", relaunched.error().message);

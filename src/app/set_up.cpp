@@ -72,13 +72,15 @@ void on_window_event(shell::App& app, shell::WindowEvent event) {
   quit::ask_then_quit(app, hide);
 }
 
+void open_page(shell::App& app, const std::string& page) {
+  notify::remember_page(app, page);
+  app.desktop().emit("app://open-page", page);
+}
+
 void on_second_launch(shell::App& app, const std::vector<std::string>& arguments) {
   // A start at login never disturbs the running application.
   if (login_start::started_at_login(arguments)) return;
-  if (const auto page = notify::page_from_args(app.context().identifier, arguments)) {
-    notify::remember_page(app, *page);
-    app.desktop().emit("app://open-page", *page);
-  }
+  if (const auto page = notify::page_from_args(app.context().identifier, arguments)) open_page(app, *page);
   page_visibility::show(app);
 }
 
@@ -89,6 +91,11 @@ void on_menu(shell::App& app, const std::string& item) {
 
 void on_tray_click(shell::App& app, shell::MouseButton button) {
   if (button == shell::MouseButton::Left) page_visibility::show(app);
+}
+
+void on_notification_click(shell::App& app, const std::string& page) {
+  if (!page.empty()) open_page(app, page);
+  page_visibility::show(app);
 }
 
 }  // namespace
@@ -109,7 +116,8 @@ shell::Handlers handlers() {
           .window_event = on_window_event,
           .second_launch = on_second_launch,
           .menu = on_menu,
-          .tray_click = on_tray_click};
+          .tray_click = on_tray_click,
+          .notification_click = on_notification_click};
 }
 
 }  // namespace app

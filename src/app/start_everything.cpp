@@ -1,14 +1,17 @@
 #include "app/start_everything.h"
 
+#include "alerts/start.h"
 #include "api/start.h"
 #include "app/activity.h"
 #include "app/login_start.h"
 #include "app/settings.h"
+#include "breach_watch/start.h"
 #include "db/start.h"
 #include "engine/start.h"
 #include "engine/threat_database.h"
 #include "error_report/start.h"
 #include "password_vault/start.h"
+#include "performance/start.h"
 #include "protection/start.h"
 #include "protection_service/start.h"
 #include "quarantine/start.h"
@@ -35,6 +38,7 @@ Result<> start_everything(shell::App& app) {
            protection::place_monitors,
            protection_service::link_protection_service,
            password_vault::open_password_vault,
+           performance::start,
            protection::fingerprint_own_files,
            scans::follow_scan_schedule,
            threat_database::start,
@@ -42,6 +46,9 @@ Result<> start_everything(shell::App& app) {
            software::prepare_software_checks,
            updates::start_updates,
            protection::start_protection,
+           breach_watch::start_checking_in,
+           breach_watch::start_watching,
+           alerts::start,
        }) {
     TRY(step(app));
   }

@@ -90,6 +90,12 @@ void Sha256::update(std::string_view piece) {
   require(EVP_DigestUpdate(evp(context_.get()), piece.data(), piece.size()));
 }
 
+std::string Sha256::so_far() const {
+  const std::unique_ptr<void, Free> copy(EVP_MD_CTX_new());
+  require(EVP_MD_CTX_copy_ex(evp(copy.get()), evp(context_.get())));
+  return end(copy.get());
+}
+
 std::string Sha256::finish() {
   std::string digest = end(context_.get());
   begin(context_.get(), sha256());

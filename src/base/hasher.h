@@ -30,6 +30,8 @@ class Sha256 {
  public:
   Sha256();
   void update(std::string_view piece);
+  /// The digest of what came until now; more may follow.
+  std::string so_far() const;
   /// Ends it; the next piece begins a new digest.
   std::string finish();
 

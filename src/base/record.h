@@ -112,8 +112,10 @@ struct IsVariant : std::false_type {};
 template <class... T>
 struct IsVariant<std::variant<T...>> : std::true_type {};
 
+inline constexpr std::string_view kFound = ", found ";
+
 inline AppError unexpected(const std::string& expected, const Json& found) {
-  return error::serialization("expected " + expected + ", found " + found.describe());
+  return error::serialization("expected " + expected + std::string(kFound) + found.describe());
 }
 
 template <std::integral T>
@@ -285,6 +287,10 @@ std::string write(const T& value) {
 template <class T>
 Result<T> read(std::string_view text) {
   return from_json<T>(TRY(json::parse(text)));
+}
+/// Where reading failed, without what was found there: for what must not reach a log.
+inline std::string place_of(const AppError& failure) {
+  return failure.message.substr(0, failure.message.find(detail::kFound));
 }
 /// The entries of a list that can be read; none when the text is no list.
 template <class T>

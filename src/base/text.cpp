@@ -6,6 +6,7 @@
 #include <unicode/casemap.h>
 #include <unicode/stringoptions.h>
 #include <unicode/uchar.h>
+#include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
 #include "base/panic.h"
@@ -38,6 +39,20 @@ bool is_valid_utf8(std::string_view bytes) {
     if (character < 0) return false;
   }
   return true;
+}
+
+std::string from_utf16(std::string_view bytes, Utf16 order) {
+  std::u16string units(bytes.size() / 2, u'\0');
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    const auto first = static_cast<unsigned char>(bytes[2 * i]);
+    const auto second = static_cast<unsigned char>(bytes[2 * i + 1]);
+    units[i] =
+        static_cast<char16_t>(order == Utf16::LowByteFirst ? first | second << 8 : first << 8 | second);
+  }
+  std::string text;
+  text.reserve(units.size());
+  icu::UnicodeString(false, units.data(), static_cast<int32_t>(units.size())).toUTF8String(text);
+  return text;
 }
 
 std::string lower(std::string_view text) {

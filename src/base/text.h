@@ -13,6 +13,11 @@ namespace text {
 std::string valid_utf8(std::string_view bytes);
 bool is_valid_utf8(std::string_view bytes);
 
+/// Which byte of each unit comes first.
+enum class Utf16 { LowByteFirst, HighByteFirst };
+/// Half a pair becomes U+FFFD; a last odd byte is left out.
+std::string from_utf16(std::string_view bytes, Utf16 order);
+
 /// Full Unicode lower-casing; the length in bytes may change.
 std::string lower(std::string_view text);
 /// Without Unicode white space at both ends.

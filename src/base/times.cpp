@@ -1,5 +1,7 @@
 #include "base/times.h"
 
+#include <algorithm>
+#include <array>
 #include <fmt/format.h>
 
 #include "base/text.h"
@@ -9,6 +11,9 @@ namespace times {
 namespace {
 
 using namespace std::chrono;
+
+constexpr std::array<std::string_view, 12> kMonths = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
 
 std::string date_and_time(Time time) {
   const auto day = floor<days>(time);
@@ -60,17 +65,48 @@ struct Reader {
     return nanoseconds(value);
   }
 
-  minutes offset() {
+  seconds time_of_day() {
+    const int hour = digits(2);
+    one_of(":");
+    const int minute = digits(2);
+    one_of(":");
+    const int second = digits(2);
+    if (hour > 23 || minute > 59 || second > 60) ok = false;
+    return hours(hour) + minutes(minute) + seconds(second);
+  }
+
+  minutes offset(bool has_colon) {
     const char sign = one_of("Zz+-");
     if (!ok || sign == 'Z' || sign == 'z') return 0min;
     const int hour = digits(2);
-    one_of(":");
+    if (has_colon) one_of(":");
     const int minute = digits(2);
     if (hour > 23 || minute > 59) ok = false;
     const minutes size = hours(hour) + minutes(minute);
     return sign == '-' ? -size : size;
   }
 };
+
+struct Moment {
+  sys_seconds second;
+  nanoseconds fraction;
+};
+
+std::optional<Moment> read_rfc3339(std::string_view text) {
+  Reader reader{text};
+  const int year = reader.digits(4);
+  reader.one_of("-");
+  const int month = reader.digits(2);
+  reader.one_of("-");
+  const int day = reader.digits(2);
+  reader.one_of("Tt ");
+  const seconds time = reader.time_of_day();
+  const nanoseconds fraction = reader.fraction();
+  const minutes offset = reader.offset(true);
+  const year_month_day date{std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+  if (!reader.ok || !reader.rest.empty() || !date.ok()) return std::nullopt;
+  return Moment{sys_days(date) + time - offset, fraction};
+}
 
 }  // namespace
 
@@ -88,27 +124,47 @@ std::string rfc3339(Time time) {
 std::string rfc3339_seconds(Time time) { return date_and_time(time) + "Z"; }
 
 std::optional<Time> parse_rfc3339(std::string_view text) {
-  Reader reader{text};
-  const int year = reader.digits(4);
-  reader.one_of("-");
-  const int month = reader.digits(2);
-  reader.one_of("-");
-  const int day = reader.digits(2);
-  reader.one_of("Tt ");
-  const int hour = reader.digits(2);
-  reader.one_of(":");
-  const int minute = reader.digits(2);
-  reader.one_of(":");
-  const int second = reader.digits(2);
-  const nanoseconds fraction = reader.fraction();
-  const minutes offset = reader.offset();
-
-  const year_month_day date{std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+  const std::optional<Moment> moment = read_rfc3339(text);
   // Nanoseconds in 64 bits reach from 1678 to 2262.
-  const bool in_range = year >= 1678 && year < 2262;
-  if (!reader.ok || !reader.rest.empty() || !date.ok() || !in_range) return std::nullopt;
-  if (hour > 23 || minute > 59 || second > 60) return std::nullopt;
-  return Time(sys_days(date)) + hours(hour) + minutes(minute) + seconds(second) + fraction - offset;
+  constexpr sys_seconds kFirst = sys_days(year(1678) / 1 / 1), kLast = sys_days(year(2262) / 1 / 1);
+  if (!moment || moment->second < kFirst || moment->second >= kLast) return std::nullopt;
+  return Time(moment->second) + moment->fraction;
 }
+
+std::optional<sys_seconds> parse_rfc3339_seconds(std::string_view text) {
+  const std::optional<Moment> moment = read_rfc3339(text);
+  return moment ? std::optional(moment->second) : std::nullopt;
+}
+
+std::optional<sys_seconds> parse_http_date(std::string_view text) {
+  Reader reader{text::trim(text)};
+  if (const std::size_t comma = reader.rest.find(','); comma != std::string_view::npos) {
+    reader.rest = text::trim(reader.rest.substr(comma + 1));  // what weekday it is follows from the date
+  }
+  const std::size_t day_digits = reader.rest.find(' ') == 1 ? 1 : 2;
+  const int day = reader.digits(day_digits);
+  reader.one_of(" ");
+  const std::string_view name = reader.rest.substr(0, 3);
+  const auto found = std::find_if(kMonths.begin(), kMonths.end(), [&](std::string_view known) {
+    return text::same_ignoring_case(known, name);
+  });
+  if (!reader.ok || found == kMonths.end()) return std::nullopt;
+  reader.rest.remove_prefix(name.size());
+  const auto month = static_cast<unsigned>(found - kMonths.begin() + 1);
+  reader.one_of(" ");
+  const int year = reader.digits(4);
+  reader.one_of(" ");
+  const seconds time = reader.time_of_day();
+  reader.one_of(" ");
+  const bool is_utc = reader.rest == "GMT" || reader.rest == "UTC" || reader.rest == "UT";
+  if (is_utc) reader.rest = {};
+  const minutes offset = is_utc ? 0min : reader.offset(false);
+  const year_month_day date{std::chrono::year(year), std::chrono::month(month),
+                            std::chrono::day(static_cast<unsigned>(day))};
+  if (!reader.ok || !reader.rest.empty() || !date.ok()) return std::nullopt;
+  return sys_days(date) + time - offset;
+}
+
+std::string_view month_name(month month) { return kMonths.at(static_cast<unsigned>(month) - 1); }
 
 }  // namespace times

@@ -1,7 +1,6 @@
 #include "engine/script_text.h"
 
 #include <algorithm>
-#include <unicode/unistr.h>
 #include <vector>
 
 #include "base/text.h"
@@ -69,23 +68,6 @@ const Language* language_of(std::string_view extension) {
   return nullptr;
 }
 
-enum class Order { LowByteFirst, HighByteFirst };
-
-/// A last odd byte is left out.
-std::string from_utf16(std::string_view bytes, Order order) {
-  std::u16string units(bytes.size() / 2, u'\0');
-  for (std::size_t i = 0; i < units.size(); ++i) {
-    const auto first = static_cast<unsigned char>(bytes[2 * i]);
-    const auto second = static_cast<unsigned char>(bytes[2 * i + 1]);
-    units[i] =
-        static_cast<char16_t>(order == Order::LowByteFirst ? first | second << 8 : first << 8 | second);
-  }
-  std::string text;
-  text.reserve(units.size());
-  icu::UnicodeString(false, units.data(), static_cast<int32_t>(units.size())).toUTF8String(text);
-  return text;
-}
-
 /// Whether nearly every second byte at the beginning is zero, as in western text in UTF-16.
 bool looks_like_utf16(std::string_view content) {
   if (content.size() < 4) return false;
@@ -97,10 +79,12 @@ bool looks_like_utf16(std::string_view content) {
 
 /// As valid UTF-8; nothing for what is no text. `changed` keeps the text when it isn't a part of the content.
 std::optional<std::string_view> decode(std::string_view content, std::string& changed) {
-  if (content.starts_with("\xFF\xFE")) return changed = from_utf16(content.substr(2), Order::LowByteFirst);
-  if (content.starts_with("\xFE\xFF")) return changed = from_utf16(content.substr(2), Order::HighByteFirst);
+  if (content.starts_with("\xFF\xFE"))
+    return changed = text::from_utf16(content.substr(2), text::Utf16::LowByteFirst);
+  if (content.starts_with("\xFE\xFF"))
+    return changed = text::from_utf16(content.substr(2), text::Utf16::HighByteFirst);
   if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
-  if (looks_like_utf16(content)) return changed = from_utf16(content, Order::LowByteFirst);
+  if (looks_like_utf16(content)) return changed = text::from_utf16(content, text::Utf16::LowByteFirst);
   if (content.find('\0') != std::string_view::npos) return std::nullopt;
   if (text::is_valid_utf8(content)) return content;
   return changed = text::valid_utf8(content);

@@ -1,13 +1,10 @@
 #include <chrono>
 #include <cstring>
-#include <future>
 #include <map>
-#include <system_error>
-#include <thread>
 
 #include "base/locked.h"
+#include "base/unstoppable.h"
 #include "local_secret/local_secret.h"
-#include "platform/thread_name.h"
 
 namespace local_secret::keychain {
 
@@ -34,28 +31,16 @@ std::optional<cipher::Key> known_key(Purpose purpose) {
   return found == keys->end() ? std::nullopt : std::optional(found->second);
 }
 
-/// Asks the keychain on a thread of its own, since some never answer. That thread owns all it uses: told to
-/// stop, it ends by itself, and nobody waits for it.
+/// Some keychains never answer.
 template <class T>
 Result<T> within_limit(std::function<Result<T>(std::stop_token)> ask) {
-  std::packaged_task<Result<T>(std::stop_token)> task(std::move(ask));
-  std::future<Result<T>> answer = task.get_future();
-  std::stop_source stop;
-  try {
-    std::thread([task = std::move(task), stop = stop.get_token()]() mutable {
-      platform::name_this_thread("keychain");
-      task(stop);
-    }).detach();
-  } catch (const std::system_error& failure) {
-    return error::config(failure.what());
-  }
-  if (answer.wait_for(std::chrono::seconds(5)) != std::future_status::ready) {
-    stop.request_stop();
-    return error::config("the Keychain did not answer within 5 seconds");
-  }
-  Result<T> answered = answer.get();
-  if (!answered.ok()) return error::config("the Keychain refused: " + answered.error().message);
-  return answered;
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+  auto question = unstoppable::Question<Result<T>>::ask("keychain", std::move(ask));
+  if (!question.ok()) return error::config(question.error().message);
+  const std::optional<Result<T>> answered = question->wait_until(deadline, {});
+  if (!answered) return error::config("the Keychain did not answer within 5 seconds");
+  if (!answered->ok()) return error::config("the Keychain refused: " + answered->error().message);
+  return *answered;
 }
 
 Result<std::optional<cipher::Key>> read(const std::shared_ptr<Keychain>& keychain,

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -21,5 +23,24 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
 Result<std::set<std::string>> mounts_without_disk();
 /// Where everything else is mounted.
 Result<std::set<std::string>> mounts_of_disks();
+
+/// Room on a drive, in bytes.
+struct Space {
+  uint64_t total = 0;
+  /// For this person: what the system keeps for itself counts as used.
+  uint64_t free = 0;
+  uint64_t used() const { return total > free ? total - free : 0; }
+};
+
+struct Drive {
+  std::filesystem::path mounted_at;
+  Space space;
+};
+/// The drive of the system and this computer's other ones, each once. No images, which are always full, and
+/// nothing that may not answer.
+std::vector<Drive> drives();
+
+/// The room where this path lies. Nothing when that is no disk of this computer, or can't be told.
+std::optional<Space> drive_space(const std::filesystem::path& path);
 
 }  // namespace platform

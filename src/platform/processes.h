@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -17,9 +19,17 @@ struct Process {
   std::optional<std::filesystem::path> executable;
   /// Ids are given again. The id and this time together name one process for as long as we run.
   times::Time started;
+  /// The one that started it; 0 for none.
+  int parent = 0;
+  /// What all processors together have worked for it so far.
+  std::chrono::nanoseconds processor_time{0};
+  /// Of the computer's memory, shared pages too.
+  uint64_t memory_bytes = 0;
 };
 
 /// Everything that runs now, in no order. Empty when the system doesn't tell.
 std::vector<Process> running_processes();
+
+int own_process_id();
 
 }  // namespace platform

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/result.h"
 
@@ -21,5 +23,9 @@ Result<bool> starts_at_login(const LoginItem& item);
 Result<> start_at_login(const LoginItem& item);
 /// Fine when it wasn't registered.
 Result<> stop_starting_at_login(const LoginItem& item);
+
+/// The file of each registration, this program's among them, in no order. Those that can't be read are left
+/// out. Ours is named after our identifier.
+std::vector<std::filesystem::path> login_entries();
 
 }  // namespace platform

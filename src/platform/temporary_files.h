@@ -9,6 +9,17 @@
 /// Old temporary files, which several features delete from the same folders. Other programs work there.
 namespace platform {
 
+struct TemporaryFile {
+  /// What deleting it frees, in bytes: nothing for a file that has other names too.
+  uint64_t size = 0;
+  /// When its content, its name or anything else about it changed.
+  times::Time changed;
+};
+
+/// Finds a file as delete_old_file does, and leaves it alone. Nothing when that calls it none of ours.
+std::optional<TemporaryFile> find_temporary_file(const std::filesystem::path& folder,
+                                                 const std::filesystem::path& file);
+
 struct Deletion {
   enum Outcome {
     Deleted,
@@ -19,7 +30,7 @@ struct Deletion {
     /// Nothing to delete or to count: no regular file, another person's, hidden, or behind a link.
     NotOurs,
   } outcome;
-  /// What deleting it frees, in bytes: nothing for a file that has other names too.
+  /// Of a TemporaryFile.
   uint64_t size = 0;
 };
 

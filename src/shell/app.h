@@ -37,6 +37,7 @@ struct Handlers {
   std::function<void(App&, const std::vector<std::string>& arguments)> second_launch;
   std::function<void(App&, const std::string& item)> menu;
   std::function<void(App&, MouseButton)> tray_click;
+  std::function<void(App&, const std::string& page)> notification_click;
 };
 
 /// The application object: what the program is, its shared values, its commands, its threads, and its

@@ -34,6 +34,13 @@ struct Question {
   std::string theme = {};
 };
 
+struct Notification {
+  std::string title;
+  std::string body;
+  /// The path of the page that it is about, where a click leads; none when it is empty.
+  std::string page = {};
+};
+
 struct MenuItem {
   std::string id;
   std::string label;
@@ -66,8 +73,10 @@ class Desktop {
   /// Sends an event to the pages.
   virtual void emit(const std::string& event, const Json& payload) = 0;
 
-  /// Fire and forget.
-  virtual void notify(const std::string& title, const std::string& body) = 0;
+  /// Whether it is shown nobody learns. `handed_over` is called when the system has it, and dropped uncalled
+  /// when the program ends first. A click on it reaches Handlers::notification_click.
+  virtual void notify(
+      Notification notification, std::function<void()> handed_over = [] {}) = 0;
   /// `answer` is called once, on a thread where it may wait: true for the confirming button. When the program
   /// ends first, it hears false.
   virtual void ask(Question question, std::function<void(bool)> answer) = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <future>
 
 #include "base/text.h"
 
@@ -52,8 +53,21 @@ std::optional<std::string> take_pending_page(PendingPage& pending) {
   return held.ok() ? std::exchange(**held, std::nullopt) : std::nullopt;
 }
 
-void show_at(shell::App& app, const std::string& title, const std::string& body, const std::string&) {
-  app.desktop().notify(title, body);
+void show_at(shell::App& app, const std::string& title, const std::string& body, const std::string& page) {
+  app.desktop().notify({title, body, page});
+}
+
+bool hand_over(shell::App& app, const shell::Notification& notification) {
+  // Whoever drops the call breaks the promise, which ends the wait too.
+  const auto handed_over = std::make_shared<std::promise<bool>>();
+  std::future<bool> done = handed_over->get_future();
+  app.desktop().notify(notification,
+                       [handed_over = std::move(handed_over)] { handed_over->set_value(true); });
+  try {
+    return done.get();
+  } catch (const std::future_error&) {
+    return false;
+  }
 }
 
 void add_commands(shell::Commands& commands) {

@@ -29,8 +29,11 @@ void remember_page(shell::App& app, std::string page);
 /// Takes the page out; nothing when there is none.
 std::optional<std::string> take_pending_page(PendingPage& pending);
 
-/// Puts up a desktop notification from any thread. The page that it is about is not attached to it.
+/// Puts up a desktop notification from any thread. A click on it opens the page that it is about.
 void show_at(shell::App& app, const std::string& title, const std::string& body, const std::string& page);
+/// The same for what is told once and then noted as told: waits until the system has the notification, so
+/// never on the main thread. False when the program ended first.
+bool hand_over(shell::App& app, const shell::Notification& notification);
 
 void add_commands(shell::Commands& commands);
 

@@ -1,6 +1,7 @@
 #include "shell/reveal.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
 #include "base/locked.h"
@@ -38,6 +39,20 @@ bool is_local(std::string_view path) {
   }
   const std::filesystem::path whole(path);
   return std::ranges::find(whole, "..") == whole.end();
+}
+
+std::string expand_variables(std::string_view path) {
+  std::string expanded;
+  for (;;) {
+    const auto first = path.find('%');
+    const auto second = first == std::string_view::npos ? first : path.find('%', first + 1);
+    if (second == std::string_view::npos) return expanded.append(path);
+    const std::string name(path.substr(first + 1, second - first - 1));
+    const char* const value = std::getenv(name.c_str());
+    const bool known = value != nullptr && text::is_valid_utf8(value);
+    expanded.append(path.substr(0, known ? first : first + 1)).append(known ? value : "");
+    path.remove_prefix((known ? second : first) + 1);
+  }
 }
 
 Result<> open(std::string_view path) {

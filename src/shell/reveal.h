@@ -14,6 +14,10 @@ namespace reveal {
 /// Whether this is a whole path on a drive, such as "C:\\Users\\a.txt".
 bool is_local(std::string_view path);
 
+/// The path with the values of environment variables in the place of their names, such as "%HOME%/x". A name
+/// that stands for nothing stays.
+std::string expand_variables(std::string_view path);
+
 /// Shows the folder of a path, or the nearest one above it that is left. Fails with a sentence for the
 /// person; on this system always.
 Result<> open(std::string_view path);

@@ -21,7 +21,7 @@ void add_shell_commands(Commands& commands) {
   }
   commands.add_immediate("plugin:notification|notify", [](App& app, Arg<"title", std::string> title,
                                                           Arg<"body", std::optional<std::string>> body) {
-    app.desktop().notify(title, body->value_or(""));
+    app.desktop().notify({title, body->value_or("")});
   });
 }
 

@@ -61,6 +61,7 @@ Result<UserProfile> sign_in(shell::App& app, const std::shared_ptr<ApiClient>& c
     end_in_background(app, client, back.token);
     return before.error();
   }
+  session.signed_in().raise();
   const std::string earlier = before->value_or("");
   if (!earlier.empty() && earlier != back.token) end_in_background(app, client, earlier);
 

@@ -52,6 +52,9 @@ class Session {
   Result<std::optional<std::string>> replace(const Found& found, const std::string& token,
                                              const UserProfile& profile);
 
+  /// Raised after every sign-in through the browser. The check-in listens.
+  WakeUp& signed_in() { return signed_in_; }
+
   /// Forgets the sign-in, and then ends it on the service. When it can't be forgotten it stays as it is, and
   /// that is an error.
   Result<> end();
@@ -63,6 +66,7 @@ class Session {
   std::shared_ptr<db::Database> store_;
   /// Held while store and client change, never while the service is asked.
   std::mutex changing_;
+  WakeUp signed_in_;
 };
 
 }  // namespace sign_in

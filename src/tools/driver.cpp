@@ -13,6 +13,7 @@
 #include "shell/windowless/windowless_desktop.h"
 #include "tools/scan_folder.h"
 #include "tools/service_stand_in.h"
+#include "website_check/site_address.h"
 
 namespace {
 
@@ -80,8 +81,20 @@ class DriverDesktop : public shell::WindowlessDesktop {
   }
 };
 
-/// A command that takes as long as it is told, to try what happens beside it.
-void add_wait(shell::Commands& commands) {
+/// What a website's address is read as.
+struct ReadAddress {
+  std::string host;
+  uint16_t port = 0;
+  static constexpr auto fields =
+      record::fields(record::field("host", &ReadAddress::host), record::field("port", &ReadAddress::port));
+};
+
+/// One takes as long as it is told, to try what happens beside it; one only reads an address.
+void add_commands_for_tests(shell::Commands& commands) {
+  commands.add("read_site_address", [](Arg<"address", std::string> address) -> Result<ReadAddress> {
+    const website_check::Site site = TRY(website_check::read_site_address(*address));
+    return ReadAddress{site.host, site.port};
+  });
   commands.add("wait", [](shell::App& app, Arg<"milliseconds", uint32_t> duration) -> bool {
     return system_clock().wait(app.tasks().stopping(), std::chrono::milliseconds(*duration));
   });
@@ -94,5 +107,5 @@ int main() {
   if (arguments.size() == 3 && arguments[1] == "--scan") return tools::scan_folder(arguments[2]);
   return app::run({.make_desktop = [] { return std::make_unique<DriverDesktop>(); },
                    .reach_service = tools::reach_stand_in,
-                   .add_commands = add_wait});
+                   .add_commands = add_commands_for_tests});
 }

@@ -3,58 +3,21 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <chrono>
-#include <fmt/format.h>
 #include <minizip/unzip.h>
-#include <sys/mman.h>
-#include <sys/resource.h>
-#include <sys/wait.h>
 #include <thread>
-#include <unistd.h>
 
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/scan_run.h"
 #include "engine/yara.h"
+#include "measured.h"
 #include "platform/thread_priority.h"
 #include "scan_tree.h"
 
 namespace {
 
 using hasher::Digester;
-
-struct Measured {
-  double seconds = 0;
-  double mebibytes = 0;
-};
-
-/// In a process of its own, for its peak memory. `work` gives the seconds that count.
-template <class Work>
-Measured measure(Work work) {
-  auto* seconds = static_cast<double*>(
-      ::mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-  const pid_t child = ::fork();
-  if (child == 0) {
-    *seconds = work();
-    ::_exit(0);
-  }
-  rusage used{};
-  int status = 0;
-  ::wait4(child, &status, 0, &used);
-  if (status != 0) {
-    fmt::print(stderr, "a measured process failed\n");
-    std::exit(1);
-  }
-  return {*seconds, static_cast<double>(used.ru_maxrss) / 1024};
-}
-
-template <class Work>
-double seconds_of(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 double scan(const std::filesystem::path& tree, const std::filesystem::path& data,
             const engine::YaraEngine& rules) {
@@ -116,11 +79,6 @@ double plain_loop(const std::filesystem::path& tree, const engine::YaraEngine& r
   });
 }
 
-/// The fastest run counts, since others on this computer only slow it down.
-Measured best_of(const Measured& a, const Measured& b) {
-  return {std::min(a.seconds, b.seconds), std::max(a.mebibytes, b.mebibytes)};
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -136,9 +94,8 @@ int main(int count, char** arguments) {
   std::this_thread::sleep_until(made + std::chrono::minutes(1));
 
   constexpr int kRounds = 3;
-  constexpr Measured kNone{1e9, 0};
-  std::array<Measured, 2> ours{kNone, kNone};
-  std::array<Measured, 2> yardstick{kNone, kNone};
+  std::array<Measured, 2> ours{kNotMeasured, kNotMeasured};
+  std::array<Measured, 2> yardstick{kNotMeasured, kNotMeasured};
   for (int round = 0; round < kRounds; ++round) {
     std::filesystem::remove_all(data / "store");
     for (const std::size_t time : {0, 1}) {

@@ -8,12 +8,14 @@ import https from "node:https";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { addAccounts } from "./paths/accounts.mjs";
+import { addBreaches } from "./paths/breaches.mjs";
 import { addLeakedPasswords } from "./paths/leaked-passwords.mjs";
 import { addProblems } from "./paths/problems.mjs";
 import { addThreats } from "./paths/threats.mjs";
 import { addUpdates } from "./paths/updates.mjs";
+import { addWebsites } from "./paths/websites.mjs";
 
-const features = [addAccounts, addLeakedPasswords, addProblems, addThreats, addUpdates];
+const features = [addAccounts, addBreaches, addLeakedPasswords, addProblems, addThreats, addUpdates, addWebsites];
 
 const troubles = {
   slow: (answer) => setTimeout(answer, 3000),

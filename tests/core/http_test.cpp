@@ -121,6 +121,18 @@ TEST_F(Http, AProxysPasswordIsNeverTold) {
   }
 }
 
+TEST_F(Http, PlainHttpElsewhereIsForHarmlessQuestionsAlone) {
+  const Request harmless{.url = "http://192.0.2.1/", .longest = 1ms, .may_be_plain = true};
+  Request with_token = harmless, with_body = harmless, unasked = harmless;
+  with_token.with_bearer("secret");
+  with_body.body = "text";
+  unasked.may_be_plain = false;
+  const auto reason = [&](const Request& request) { return std::get<Failure>(client.send(request)).reason; };
+  for (const Request& refused : {with_token, with_body, unasked})
+    EXPECT_EQ(reason(refused), "the address is not https");
+  EXPECT_NE(reason(harmless), "the address is not https");
+}
+
 TEST(HttpAddress, PlainHttpStaysOnThisComputer) {
   for (const auto* safe :
        {"https://service.example", "http://127.0.0.1:80/a", "http://[::1]:80", "http://LOCALHOST"}) {

@@ -40,4 +40,17 @@ TEST(LocalPaths, OnlyWhatWasListedLastIsShown) {
   EXPECT_EQ(reveal::open("C:\\no\\where").error().message, "Its folder is no longer there.");
 }
 
+TEST(LocalPaths, NamesOfVariablesGiveWayToTheirValues) {
+  ::setenv("QUELVANE_TEST_FOLDER", "/Users/a", 1);
+  const std::pair<const char*, const char*> kCases[] = {
+      {"%QUELVANE_TEST_FOLDER%/x", "/Users/a/x"},
+      {"%%QUELVANE_TEST_FOLDER%", "%/Users/a"},
+      {"%NOBODY_SET_THIS%/x", "%NOBODY_SET_THIS%/x"},
+      {"a%b", "a%b"},
+      {"%%", "%%"},
+      {"$QUELVANE_TEST_FOLDER/x", "$QUELVANE_TEST_FOLDER/x"}};
+  for (const auto& [path, expanded] : kCases) EXPECT_EQ(reveal::expand_variables(path), expanded);
+  ::unsetenv("QUELVANE_TEST_FOLDER");
+}
+
 }  // namespace

@@ -10,10 +10,11 @@
 /// A new folder for one test, deleted with it. Below build/, since a running Quelvane watches /tmp.
 class PrivateFolder {
  public:
-  PrivateFolder() {
-    const auto build = platform::program_file().value().parent_path().parent_path();
-    std::filesystem::create_directories(build / "test-folders");
-    std::string name = build / "test-folders/XXXXXX";
+  PrivateFolder()
+      : PrivateFolder(platform::program_file().value().parent_path().parent_path() / "test-folders") {}
+  explicit PrivateFolder(const std::filesystem::path& parent) {
+    std::filesystem::create_directories(parent);
+    std::string name = parent / "XXXXXX";
     if (mkdtemp(name.data()) == nullptr) throw std::runtime_error("no folder for this test");
     path_ = name;
   }

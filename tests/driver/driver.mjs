@@ -7,9 +7,8 @@ import { fileURLToPath } from "node:url";
 
 export const build = resolve(fileURLToPath(new URL("../../build", import.meta.url)), process.env.PRESET ?? "dev");
 
-/** A new home folder below the build folder, deleted at the end of the test. */
-export function privateHome(test) {
-  const parent = join(build, "test-folders");
+/** A new home folder, below the build folder unless a test needs it elsewhere, deleted at the end of the test. */
+export function privateHome(test, parent = join(build, "test-folders")) {
   mkdirSync(parent, { recursive: true });
   const home = mkdtempSync(join(parent, "home-"));
   test.after(() => rmSync(home, { recursive: true, force: true }));

@@ -1,27 +1,9 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
-import { Window, until } from "./window.mjs";
-
-/** Makes a script the home's browser: it goes where it is sent, and nobody sees it. */
-function installBrowser(home) {
-  const applications = join(home, ".local/share/applications");
-  mkdirSync(applications, { recursive: true });
-  const script = join(home, "browser.mjs");
-  writeFileSync(script, "await (await fetch(process.argv[2])).text();");
-  writeFileSync(
-    join(applications, "browser.desktop"),
-    `[Desktop Entry]\nType=Application\nName=Browser\nExec=${process.execPath} ${script} %u\n`,
-  );
-  writeFileSync(
-    join(applications, "mimeapps.list"),
-    "[Default Applications]\nx-scheme-handler/http=browser.desktop\n",
-  );
-}
+import { Window, installBrowser, until } from "./window.mjs";
 
 test("people sign in through their browser and stay signed in until they sign out", async (t) => {
   const cloud = await CloudService.start();

@@ -4,12 +4,13 @@
 Needs a session bus (tools/with-desktop) and python3-gi. Writes one JSON line for each thing a person would see:
 
   {"icon": {...}}           a tray icon appeared: its id, title, tooltip, picture sizes and menu
-  {"notification": {...}}   its title and body as sent, and the size of its picture
+  {"notification": {...}}   its title and body as sent, and the size of its picture; its number is its place, from 1
 
 Takes commands on standard input, one a line:
 
   click                     clicks the newest icon with the left button
   choose LABEL              chooses an item of its menu
+  open NUMBER               clicks a notification
   leave, return             takes the tray away, as when a panel crashes, and brings it back
   prefer dark, prefer light changes the person's colour scheme
 """
@@ -32,17 +33,20 @@ INTERFACES = """<node>
       <arg type="s" direction="in"/><arg type="s" direction="in"/><arg type="as" direction="in"/>
       <arg type="a{sv}" direction="in"/><arg type="i" direction="in"/><arg type="u" direction="out"/>
     </method>
+    <signal name="ActionInvoked"><arg type="u"/><arg type="s"/></signal>
   </interface>
   <interface name="org.freedesktop.portal.Settings">
     <method name="Read"><arg type="s" direction="in"/><arg type="s" direction="in"/><arg type="v" direction="out"/></method>
     <signal name="SettingChanged"><arg type="s"/><arg type="s"/><arg type="v"/></signal>
   </interface>
 </node>"""
+NOTIFICATIONS = "/org/freedesktop/Notifications"
 PORTAL = "/org/freedesktop/portal/desktop"
 ITEM = "org.kde.StatusNotifierItem"
 
 bus = Gio.bus_get_sync(Gio.BusType.SESSION)
 icons = []
+notifications = []
 scheme = GLib.Variant("u", 0)
 
 
@@ -77,9 +81,10 @@ def on_call(_bus, _sender, _path, _interface, method, arguments, invocation):
         icons.append(arguments.unpack()[0])
         GLib.idle_add(show_icon, icons[-1])
     elif method == "Notify":
-        _, _, _, title, body, _, hints, _ = arguments.unpack()
+        _, _, _, title, body, actions, hints, _ = arguments.unpack()
+        notifications.append(actions)
         show("notification", {"title": title, "body": body, "picture": hints["image-data"][:2]})
-        answer = GLib.Variant("(u)", (1,))
+        answer = GLib.Variant("(u)", (len(notifications),))
     else:
         answer = GLib.Variant("(v)", (GLib.Variant("v", scheme),))
     invocation.return_value(answer)
@@ -97,6 +102,10 @@ def on_command(source, _condition):
     elif command == "choose":
         event = GLib.Variant("(isvu)", (menu_items(icons[-1])[what], "clicked", GLib.Variant("i", 0), 0))
         call(icons[-1], properties(icons[-1])["Menu"], "com.canonical.dbusmenu", "Event", event)
+    elif command == "open":
+        click = notifications[int(what) - 1][0]
+        bus.emit_signal(None, NOTIFICATIONS, "org.freedesktop.Notifications", "ActionInvoked",
+                        GLib.Variant("(us)", (int(what), click)))
     elif command == "leave":
         Gio.bus_unown_name(tray)
     elif command == "return":
@@ -110,7 +119,7 @@ def on_command(source, _condition):
     return True
 
 
-paths = ["/StatusNotifierWatcher", "/org/freedesktop/Notifications", PORTAL]
+paths = ["/StatusNotifierWatcher", NOTIFICATIONS, PORTAL]
 for path, interface in zip(paths, Gio.DBusNodeInfo.new_for_xml(INTERFACES).interfaces):
     bus.register_object(path, interface, on_call, lambda *_: GLib.Variant("b", True), None)
 tray = own("org.kde.StatusNotifierWatcher")

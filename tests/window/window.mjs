@@ -1,5 +1,6 @@
 // Opens the real program in a home of its own and drives its page through WebDriver.
 import { spawn } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createServer } from "node:net";
 import { build } from "../driver/driver.mjs";
@@ -37,6 +38,22 @@ export async function until(what, ask, seconds = 20) {
     if (Date.now() > deadline) throw new Error(`waited in vain until ${what}`);
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
+}
+
+/** Makes a script the home's browser: it goes where it is sent, and nobody sees it. */
+export function installBrowser(home) {
+  const applications = join(home, ".local/share/applications");
+  mkdirSync(applications, { recursive: true });
+  const script = join(home, "browser.mjs");
+  writeFileSync(script, "await (await fetch(process.argv[2])).text();");
+  writeFileSync(
+    join(applications, "browser.desktop"),
+    `[Desktop Entry]\nType=Application\nName=Browser\nExec=${process.execPath} ${script} %u\n`,
+  );
+  writeFileSync(
+    join(applications, "mimeapps.list"),
+    "[Default Applications]\nx-scheme-handler/http=browser.desktop\n",
+  );
 }
 
 export class Window {

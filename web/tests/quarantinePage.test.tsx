@@ -114,6 +114,6 @@ test.each([
 ])("what can be done about %s", async (_name, path, get_detection_history, labels) => {
   goTo(path);
   await open(ThreatPage, { get_quarantine_items: [item("held")], get_detection_history });
-  const buttons = screen.queryAllByRole("button").map((button) => button.textContent || button.ariaLabel);
-  expect(buttons).toEqual(labels);
+  const buttons = screen.queryAllByRole("button", { name: /^(?!Copy the location)/ });
+  expect(buttons.map((button) => button.textContent || button.ariaLabel)).toEqual(labels);
 });

@@ -75,7 +75,7 @@ test("each finding has the decisions that are possible, and says why one failed"
   const record = (name: string) => screen.getByText(`${name}.sh`).closest<HTMLElement>("[role=listitem]")!;
   const buttons = (name: string) =>
     within(record(name))
-      .queryAllByRole("button")
+      .queryAllByRole("button", { name: /^(?!Copy the location)/ })
       .map((button) => button.textContent || button.ariaLabel);
   expect(heading()).toBe("2 files wait for your decision");
   expect(buttons("note")).toEqual(["Quarantine", "Not a threat", "More for note.sh"]);
@@ -174,7 +174,10 @@ test("what became of a file is not told of another whose name is shown alike", a
   ];
   answers.get_scan_progress = progress({ status: "completed", threats });
   await tick();
-  const records = screen.getAllByText("M\uFFFDller.bat").map((name) => name.closest<HTMLElement>("[role=listitem]")!);
-  const mayDecide = (record: HTMLElement) => within(record).queryByRole("button", { name: "Quarantine" }) !== null;
+  const records = screen
+    .getAllByText("M\uFFFDller.bat")
+    .map((name) => name.closest<HTMLElement>("[role=listitem]")!);
+  const mayDecide = (record: HTMLElement) =>
+    within(record).queryByRole("button", { name: "Quarantine" }) !== null;
   expect(records.map(mayDecide)).toEqual([false, true]);
 });

@@ -4,6 +4,7 @@
 #include <array>
 #include <glib.h>
 #include <sstream>
+#include <sys/statvfs.h>
 
 #include "base/files.h"
 
@@ -34,10 +35,18 @@ std::string unescape(std::string_view text) {
   return plain;
 }
 
+/// File systems of what is packed once and never written to.
+constexpr std::array<std::string_view, 6> kImages = {"squashfs", "iso9660", "udf",
+                                                     "erofs",    "cramfs",  "romfs"};
+
 struct Mount {
   std::filesystem::path point;
+  /// Numbers that all mounts of one file system share: "98:0".
+  std::string device;
   /// The file system's, such as "ext4".
   std::string kind;
+  /// Such as "/dev/sdb1"; other file systems have texts of their own.
+  std::string source;
 };
 
 Result<std::vector<Mount>> read_mounts() {
@@ -47,18 +56,35 @@ Result<std::vector<Mount>> read_mounts() {
   for (std::string line; std::getline(lines, line);) {
     // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw"
     std::istringstream words(line);
-    std::string id, parent, device, root, point, word, kind;
+    std::string id, parent, device, root, point, word, kind, source;
     words >> id >> parent >> device >> root >> point;
     while (words >> word && word != "-") {
     }
-    words >> kind;
-    mounts.push_back({unescape(point), std::move(kind)});
+    words >> kind >> source;
+    mounts.push_back({unescape(point), std::move(device), std::move(kind), std::move(source)});
   }
   return mounts;
 }
 
 bool has_disk(const Mount& mount) {
   return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);
+}
+
+bool is_drive(const Mount& mount) {
+  if (mount.point == "/") return true;
+  std::error_code unreadable;
+  return mount.source.starts_with("/dev/") && std::ranges::find(kImages, mount.kind) == std::end(kImages) &&
+         std::filesystem::is_directory(mount.point, unreadable);
+}
+
+bool holds(const std::filesystem::path& folder, const std::filesystem::path& path) {
+  return std::ranges::mismatch(folder, path).in1 == folder.end();
+}
+
+std::optional<Space> space_of(const std::filesystem::path& mounted_at) {
+  struct statvfs found {};
+  if (::statvfs(mounted_at.c_str(), &found) != 0) return std::nullopt;
+  return Space{.total = found.f_blocks * found.f_frsize, .free = found.f_bavail * found.f_frsize};
 }
 
 }  // namespace
@@ -78,12 +104,9 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
 
 Result<std::set<std::string>> mounts_without_disk() {
   const std::filesystem::path home = g_get_home_dir();
-  const auto holds_home = [&](const std::filesystem::path& folder) {
-    return std::ranges::mismatch(folder, home).in1 == folder.end();
-  };
   std::set<std::string> found;
   for (const Mount& mount : TRY(read_mounts())) {
-    if (!has_disk(mount) && !holds_home(mount.point)) found.insert(mount.point);
+    if (!has_disk(mount) && !holds(mount.point, home)) found.insert(mount.point);
   }
   return found;
 }
@@ -94,6 +117,28 @@ Result<std::set<std::string>> mounts_of_disks() {
     if (has_disk(mount)) found.insert(mount.point);
   }
   return found;
+}
+
+std::vector<Drive> drives() {
+  std::vector<Drive> found;
+  std::set<std::string> seen;
+  for (const Mount& mount : read_mounts().value_or({})) {
+    if (!is_drive(mount) || !seen.insert(mount.device).second) continue;
+    if (const auto space = space_of(mount.point)) found.push_back({mount.point, *space});
+  }
+  return found;
+}
+
+std::optional<Space> drive_space(const std::filesystem::path& path) {
+  const std::vector<Mount> mounts = read_mounts().value_or({});
+  const Mount* nearest = nullptr;
+  for (const Mount& mount : mounts) {
+    if (!holds(mount.point, path)) continue;
+    // Of two at one place, the later one covers the other.
+    if (nearest == nullptr || mount.point.native().size() >= nearest->point.native().size()) nearest = &mount;
+  }
+  if (nearest == nullptr || !has_disk(*nearest)) return std::nullopt;
+  return space_of(nearest->point);
 }
 
 }  // namespace platform

@@ -1,12 +1,15 @@
 #include "platform/processes.h"
 
+#include <array>
 #include <charconv>
 #include <ctime>
+#include <sstream>
 #include <unistd.h>
 
 #include "base/files.h"
 #include "base/text.h"
 #include "platform/linux/running_file.h"
+#include "platform/linux/ticks.h"
 
 namespace platform {
 
@@ -56,27 +59,32 @@ std::string whole_name(std::string_view name, const std::filesystem::path& folde
   return text::valid_utf8(name);
 }
 
-/// Reads "ID (NAME) STATE …", where the name may hold anything, and the start is the 20th word behind it, in
-/// ticks since the computer started.
+/// Reads "ID (NAME) STATE PARENT …", where the name may hold anything. Times are in ticks, the start since
+/// the computer started.
 std::optional<Process> read_process(int id, const std::filesystem::path& folder) {
   const std::string stat = beginning_of(folder / "stat");
   const std::size_t opening = stat.find('(');
   const std::size_t closing = stat.rfind(')');
   if (opening == std::string::npos || closing == std::string::npos || closing < opening) return std::nullopt;
 
-  std::string_view rest = std::string_view(stat).substr(closing + 1);
-  for (int before = 0; before < 19; ++before) rest.remove_prefix(std::min(rest.size(), rest.find(' ', 1)));
-  if (rest.empty()) return std::nullopt;
-  const auto ticks = whole_number<int64_t>(rest.substr(1, rest.find(' ', 1) - 1));
-  if (!ticks) return std::nullopt;
+  // The words behind the name, from the state on.
+  enum { kParent = 1, kInPrograms = 11, kInSystem = 12, kStarted = 19, kPages = 21, kWords = 22 };
+  std::array<int64_t, kWords> words{};
+  std::istringstream rest(stat.substr(closing + 1));
+  std::string state;
+  rest >> state;
+  for (int at = kParent; at < kWords; ++at) rest >> words[at];
+  if (!rest) return std::nullopt;
 
-  static const int64_t ticks_a_second = ::sysconf(_SC_CLK_TCK);
-  const auto since_boot = milliseconds(*ticks * 1000 / ticks_a_second);
+  static const uint64_t page_size = ::sysconf(_SC_PAGESIZE);
   return Process{
       .id = id,
       .name = whole_name(std::string_view(stat).substr(opening + 1, closing - opening - 1), folder),
       .executable = running_file(folder / "exe").optional(),
-      .started = boot_time() + since_boot};
+      .started = boot_time() + ticks(words[kStarted]),
+      .parent = static_cast<int>(words[kParent]),
+      .processor_time = ticks(words[kInPrograms] + words[kInSystem]),
+      .memory_bytes = static_cast<uint64_t>(words[kPages]) * page_size};
 }
 
 }  // namespace
@@ -92,5 +100,7 @@ std::vector<Process> running_processes() {
   }
   return processes;
 }
+
+int own_process_id() { return ::getpid(); }
 
 }  // namespace platform

@@ -10,9 +10,13 @@ namespace platform {
 
 namespace {
 
-/// An autostart entry; the identifier ends with ".desktop", as the entry's file name must.
+Result<std::filesystem::path> autostart_folder() {
+  return TRY(user_folder("XDG_CONFIG_HOME", ".config")) / "autostart";
+}
+
+/// The identifier ends with ".desktop", as the entry's file name must.
 Result<std::filesystem::path> entry_file(const LoginItem& item) {
-  return TRY(user_folder("XDG_CONFIG_HOME", ".config")) / "autostart" / item.identifier;
+  return TRY(autostart_folder()) / item.identifier;
 }
 
 /// Quoted for the Exec line: first as an argument, then as a text of the entry.
@@ -55,6 +59,18 @@ Result<> stop_starting_at_login(const LoginItem& item) {
   std::filesystem::remove(TRY(entry_file(item)), failure);
   if (failure) return error::io(failure.value());
   return {};
+}
+
+std::vector<std::filesystem::path> login_entries() {
+  const Result<std::filesystem::path> folder = autostart_folder();
+  if (!folder.ok()) return {};
+  std::vector<std::filesystem::path> found;
+  std::error_code failure;
+  std::filesystem::directory_iterator entries(*folder, failure);
+  for (; !failure && entries != std::filesystem::directory_iterator(); entries.increment(failure)) {
+    if (entries->path().extension() == ".desktop") found.push_back(entries->path());
+  }
+  return found;
 }
 
 }  // namespace platform

@@ -57,24 +57,45 @@ bool remove_name(const OpenFile& folder, const std::string& name, const OpenFile
 
 bool is_hidden(const std::filesystem::path& name) { return name.native().starts_with('.'); }
 
+struct Found {
+  OpenFile parent;
+  OpenFile file;
+  files::Facts facts;
+
+  TemporaryFile described() const {
+    return {.size = facts.names == 1 ? facts.size : 0, .changed = std::max(facts.modified, facts.changed)};
+  }
+};
+
+std::optional<Found> find_own(const std::filesystem::path& folder, const std::filesystem::path& file) {
+  if (std::ranges::any_of(file, is_hidden)) return std::nullopt;
+  const OpenFile top(::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+  OpenFile parent = find_below(top, file.has_parent_path() ? file.parent_path() : ".");
+  OpenFile found = find_below(parent, file.filename());
+  const auto facts = files::facts(found);
+  if (!facts.ok() || !facts->is_regular || facts->owner != ::geteuid()) return std::nullopt;
+  return Found{std::move(parent), std::move(found), *facts};
+}
+
 }  // namespace
+
+std::optional<TemporaryFile> find_temporary_file(const std::filesystem::path& folder,
+                                                 const std::filesystem::path& file) {
+  const std::optional<Found> found = find_own(folder, file);
+  return found ? std::optional(found->described()) : std::nullopt;
+}
 
 Deletion delete_old_file(const std::filesystem::path& folder, const std::filesystem::path& file,
                          times::Time unchanged_since) {
-  if (std::ranges::any_of(file, is_hidden)) return {Deletion::NotOurs};
-  const OpenFile top(::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-  const OpenFile parent = find_below(top, file.has_parent_path() ? file.parent_path() : ".");
-  const OpenFile found = find_below(parent, file.filename());
-  const auto facts = files::facts(found);
-  if (!facts.ok() || !facts->is_regular || facts->owner != ::geteuid()) return {Deletion::NotOurs};
-
-  const uint64_t size = facts->names == 1 ? facts->size : 0;
-  if (std::max(facts->modified, facts->changed) > unchanged_since) return {Deletion::TooRecent, size};
-  const std::optional<OpenFile> alone = open_alone(found);
+  const std::optional<Found> found = find_own(folder, file);
+  if (!found) return {Deletion::NotOurs};
+  const auto [size, changed] = found->described();
+  if (changed > unchanged_since) return {Deletion::TooRecent, size};
+  const std::optional<OpenFile> alone = open_alone(found->file);
   if (!alone) return {Deletion::InUse, size};
   // Somebody may have written to it just before.
-  if (files::facts(*alone).optional() != *facts) return {Deletion::TooRecent, size};
-  return {remove_name(parent, file.filename(), *alone) ? Deletion::Deleted : Deletion::InUse, size};
+  if (files::facts(*alone).optional() != found->facts) return {Deletion::TooRecent, size};
+  return {remove_name(found->parent, file.filename(), *alone) ? Deletion::Deleted : Deletion::InUse, size};
 }
 
 std::optional<std::filesystem::path> temporary_folder(const char* variable) {

@@ -55,7 +55,7 @@ class GtkDesktop : public Desktop {
   void request(WindowRequest request) override;
   WindowView window_view() override { return window_view_; }
   void emit(const std::string& event, const Json& payload) override;
-  void notify(const std::string& title, const std::string& body) override;
+  void notify(Notification notification, std::function<void()> handed_over) override;
   void ask(Question question, std::function<void(bool)> answer) override;
   void pick_folder(const std::string& title,
                    std::function<void(std::optional<std::filesystem::path>)> chosen) override;
@@ -93,6 +93,7 @@ class GtkDesktop : public Desktop {
   std::unique_ptr<Bridge> bridge_;
   std::unique_ptr<MainWindow> window_;
   std::unique_ptr<Tray> tray_;
+  std::unique_ptr<Notifications> notifications_;
 };
 
 /// The session ends, or somebody in a terminal wants us to.
@@ -140,6 +141,9 @@ void GtkDesktop::open_screen() {
                         .shown = [this](bool shown) { has_tray_ = shown; },
                     });
 
+  notifications_ = std::make_unique<Notifications>(
+      program.product_name, [this](const std::string& page) { report(&Handlers::notification_click, page); });
+
   GdkDisplay* display = gdk_display_get_default();
   GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
   if (monitor == nullptr) monitor = gdk_display_get_monitor(display, 0);
@@ -148,6 +152,7 @@ void GtkDesktop::open_screen() {
 
 void GtkDesktop::close_screen() {
   dialogs::close_all();
+  notifications_.reset();
   tray_.reset();
   bridge_.reset();
   window_.reset();
@@ -179,8 +184,11 @@ void GtkDesktop::emit(const std::string& event, const Json& payload) {
   main_thread_.post([this, event, written = json::write(payload)] { bridge_->emit(event, written); });
 }
 
-void GtkDesktop::notify(const std::string& title, const std::string& body) {
-  main_thread_.post([this, title, body] { show_notification(app_->context().product_name, title, body); });
+void GtkDesktop::notify(Notification notification, std::function<void()> handed_over) {
+  main_thread_.post([this, notification = std::move(notification), handed_over = std::move(handed_over)] {
+    notifications_->show(notification);
+    handed_over();
+  });
 }
 
 void GtkDesktop::ask(Question question, std::function<void(bool)> answer) {

@@ -1,10 +1,30 @@
 #pragma once
 
+#include <functional>
+#include <map>
+#include <memory>
 #include <string>
+
+#include "shell/desktop.h"
 
 namespace shell {
 
-/// Puts up a desktop notification, or nothing where no service shows them. Only on the main thread.
-void show_notification(const std::string& program, const std::string& title, const std::string& body);
+/// Desktop notifications, where a service shows them. Only on the main thread.
+class Notifications {
+ public:
+  /// `click` gets the page of the notification that a person clicked.
+  Notifications(std::string program, std::function<void(const std::string& page)> click);
+  ~Notifications();
+  Notifications(const Notifications&) = delete;
+
+  void show(const Notification& notification);
+
+ private:
+  struct Shown;
+
+  std::string program_;
+  /// The bus may answer when we are gone.
+  std::shared_ptr<Shown> shown_;
+};
 
 }  // namespace shell

@@ -57,8 +57,10 @@ void WindowlessDesktop::emit(const std::string& event, const Json& payload) {
   show_(Json(Json::Object{{"event", event}, {"payload", payload}}));
 }
 
-void WindowlessDesktop::notify(const std::string& title, const std::string& body) {
-  show_(object("notification", Json(Json::Object{{"title", title}, {"body", body}})));
+void WindowlessDesktop::notify(Notification notification, std::function<void()> handed_over) {
+  const auto& [title, body, page] = notification;
+  show_(object("notification", Json(Json::Object{{"title", title}, {"body", body}, {"page", page}})));
+  handed_over();
 }
 
 void WindowlessDesktop::ask(Question question, std::function<void(bool)> answer) {

@@ -12,7 +12,8 @@ namespace shell {
 
 /// A desktop without a window. What people would see goes to `show` as one JSON object each:
 ///
-///   {"event": …, "payload": …}  {"notification": {"title": …, "body": …}}  {"opened": …}  {"window": "hide"}
+///   {"event": …, "payload": …}  {"notification": {"title": …, "body": …, "page": …}}  {"opened": …}
+///   {"window": "hide"}
 ///
 /// Dialogs take their answers, in order, from answer_next_dialog(); a dialog waits until there is one.
 class WindowlessDesktop : public Desktop {
@@ -29,7 +30,7 @@ class WindowlessDesktop : public Desktop {
   void request(WindowRequest request) override;
   WindowView window_view() override { return WindowView::Hidden; }
   void emit(const std::string& event, const Json& payload) override;
-  void notify(const std::string& title, const std::string& body) override;
+  void notify(Notification notification, std::function<void()> handed_over) override;
   void ask(Question question, std::function<void(bool)> answer) override;
   void pick_folder(const std::string& title,
                    std::function<void(std::optional<std::filesystem::path>)> chosen) override;

@@ -8,7 +8,7 @@ export interface Commands {
   "plugin:window|start_dragging"(args: { label: string }): void;
 }
 
-/** Every event with its payload, in the same way. */
+/** What the core tells by itself. Each feature adds its own. */
 export interface Events {
   /** A page that something outside the window asks for. */
   "app://open-page": string;

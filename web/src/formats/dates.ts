@@ -10,6 +10,12 @@ export function showDate(when: When, zone?: Zone): string {
   return show(when, zone, day);
 }
 
+/** The same for a day that is one everywhere, such as a birthday: whatever follows it in the text doesn't count. */
+export function showDay(day: string): string {
+  const date = /^\d{4}-\d\d-\d\d/.exec(day);
+  return date ? showDate(date[0]) : day;
+}
+
 /** "8:02 am" */
 export function showTime(when: When, zone?: Zone): string {
   return show(when, zone, time);
@@ -22,11 +28,12 @@ export function showDateAndTime(when: When, zone?: Zone): string {
 
 function show(when: When, zone: Zone = "local", write: (date: Date) => string): string {
   if (!when) return "Unknown";
-  const date = when instanceof Date ? when : read(when, zone);
+  const date = when instanceof Date ? when : readDate(when, zone);
   return Number.isNaN(date.getTime()) ? String(when) : write(date);
 }
 
-function read(text: string, zone: Zone): Date {
+/** Invalid for a text that is none. */
+export function readDate(text: string, zone: Zone = "local"): Date {
   const parts = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d(?::\d\d)?))?$/.exec(text.trim());
   return new Date(parts ? `${parts[1]}T${parts[2] ?? "00:00"}${zone === "utc" ? "Z" : ""}` : text);
 }
@@ -46,14 +53,14 @@ function twoDigits(number: number): string {
 
 /** Whether a text of the core is a date. */
 export function isDate(text: string): boolean {
-  return !Number.isNaN(read(text, "local").getTime());
+  return !Number.isNaN(readDate(text).getTime());
 }
 
 const MINUTE_MS = 60_000;
 
 /** How long ago something was: "just now", "12 min ago", "2 h ago", "yesterday" or "9 days ago". */
 export function showAge(when: string | Date, now = new Date()): string {
-  const date = when instanceof Date ? when : read(when, "local");
+  const date = when instanceof Date ? when : readDate(when);
   if (Number.isNaN(date.getTime())) return "at an unknown time";
   const minutes = Math.round((now.getTime() - date.getTime()) / MINUTE_MS);
   if (minutes < 1) return "just now";

@@ -5,6 +5,7 @@ import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
+import { quickFixRequest } from "../stores/quickFixes";
 import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { ErrorScreen } from "./ErrorScreen";
@@ -25,6 +26,7 @@ export function Layout() {
   useShortcuts();
   useEffect(openAskedPages, []);
   useEffect(() => void updates.init(), []);
+  useEffect(quickFixRequest.watch, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
   useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
   useEffect(() => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { folderOf, nameOf } from "../formats/paths";
+import { CopyPath } from "./CopyPath";
 import { ErrorText } from "./ErrorText";
 import { FilePath } from "./FilePath";
 
@@ -48,7 +49,12 @@ export function FileRecord({
         ) : (
           <div className="detail">
             <span>{folder ? `${threat} ${place}` : threat}</span>
-            {folder && <FilePath>{folder}</FilePath>}
+            {folder && (
+              <div className="place">
+                <FilePath>{folder}</FilePath>
+                <CopyPath path={path} />
+              </div>
+            )}
           </div>
         )}
       </div>

@@ -13,8 +13,11 @@
 // download failed, with &notinstalled its last install did. &updated shows what is new after one (&updated=notes: kept
 // from before it).
 // &software=apps has a check that lists other programs.
+// On the Performance page a search never ends with &search=running; &junk=none has no junk, and &junk=cleaning cleans
+// for ever.
 // With &names every path in an answer gets long, Arabic, Hebrew and emoji names.
 import { asked } from "./asked";
+import { listen } from "./events";
 import { withHardNames } from "./hardNames";
 
 type Answers = Record<string, (args?: object) => unknown>;
@@ -32,8 +35,8 @@ window.core = {
     if (listed("empty", command)) return null;
     const answer = answers[command];
     if (!answer) throw `Command ${command} not found`;
-    const told = structuredClone(answer(args));
+    const told = structuredClone(await answer(args));
     return asked.has("names") ? withHardNames(told) : told;
   },
-  listen: () => () => {},
+  listen,
 };

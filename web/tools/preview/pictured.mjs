@@ -3,9 +3,14 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Types a password, as a person would, and has it checked. */
+const checkPassword = (password) =>
+  `document.querySelector("[type=password]").focus(); document.execCommand("insertText", false, "${password}"); ${press("Check")}`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 const scrollTo = (heading) =>
   `[...document.querySelectorAll("h2")].find((each) => each.textContent === "${heading}").scrollIntoView()`;
+const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
+  document.querySelector("#large").scrollIntoView()`;
 
 export const PICTURES = [
   ["dashboard", "/"],
@@ -82,6 +87,15 @@ export const PICTURES = [
   ["scan-not-checked", "/scan?scan=unread"],
   ["scan-stopped", "/scan?scan=stopped"],
   ["scan-nothing", "/scan?scan=nothing"],
+  ["files-searching", "/performance?search=running", findFiles],
+  ["files-found", "/performance", `${findFiles}; setTimeout(() => { ${scrollDown} }, 200)`],
+  [
+    "files-not-moved",
+    "/performance",
+    `${findFiles}; setTimeout(() => document.querySelector("#large .tick").click(), 100);
+     setTimeout(() => { ${press("Move 1 to the Recycle Bin (41.2 GB)")} }, 200);
+     setTimeout(() => document.querySelector("[role=alertdialog] .danger").click(), 300)`,
+  ],
   ["quarantine", "/quarantine"],
   ["quarantine-empty", "/quarantine?list=empty"],
   ["quarantine-reviews", "/quarantine?list=reviews&status=threats"],
@@ -112,6 +126,17 @@ export const PICTURES = [
   ["software-ignored", "/software?os=windows&software=apps", `document.querySelector(".more summary").click(); ${scrollDown}`],
   ["software-close", "/software?os=windows&software=apps", press("Update")],
   ["software-refused", "/software?os=windows&software=apps", press("Ignore")],
+  ["privacy", "/privacy?user"],
+  ["privacy-clean", "/privacy?user&breaches=none&asked", checkPassword("letmein")],
+  ["privacy-signed-out", "/privacy"],
+  ["privacy-waiting", "/privacy?user&breaches=waiting", press("Check now")],
+  ["privacy-failed", "/privacy?user&fail=breach_watch_status"],
+  [
+    "privacy-refused",
+    "/privacy?user&fail=breach_watch_check_now,set_setting,check_password_breach",
+    `${press("Check now")}; document.querySelector(".tick").click(); ${checkPassword("a")}`,
+  ],
+  ["privacy-newer", "/privacy?user&breaches=newer"],
   ["partial", "/privacy?status=partial"],
   ["threats", "/settings?status=threats"],
   ["checking", "/settings?fail=get_protection_status,get_ai_engine_status"],
@@ -136,4 +161,16 @@ export const PICTURES = [
   ["window-broken", "/?status=nonsense"],
   ["splash", "/?start=slow"],
   ["splash-failed", "/?start=failed"],
+  ["performance", "/performance"],
+  ["performance-loading", "/performance?silent=diagnose_slowness,scan_junk&fail=get_startup_list"],
+  [
+    "performance-processes",
+    "/performance?load=high",
+    "document.querySelectorAll('.more summary')[0].click()",
+  ],
+  ["performance-refused", "/performance", press("Set shortcut")],
+  ["performance-cleaning", "/performance?junk=cleaning", press("Clean 1.8 GB")],
+  ["performance-windows", "/performance?os=windows"],
+  ["performance-middle", "/performance", "document.querySelector('.main').scrollTop = 760"],
+  ["performance-end", "/performance", scrollDown],
 ];

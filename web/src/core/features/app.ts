@@ -51,13 +51,27 @@ export interface SystemHealth {
   disk_used_bytes: number;
 }
 
+/** What lists things whose folder can be opened. */
+export type ListedKind =
+  | "backup"
+  | "detection"
+  | "disk"
+  | "duplicate_files"
+  | "exclusion"
+  | "firewall"
+  | "large_files"
+  | "quarantine"
+  | "startup"
+  | "usage"
+  | "watching";
+
 export interface AppCommands {
   startup_status(): StartupStatus;
   platform_info(): PlatformInfo;
   take_pending_page(): string | null;
   report_problems(args: { problems: PageProblem[] }): void;
   show_notification(args: { title: string; body: string; page: string | null }): void;
-  open_folder(args: { kind: "quarantine" | "detection" | "exclusion"; id: string }): void;
+  open_folder(args: { kind: ListedKind; id: string }): void;
   get_app_version(): string;
   get_app_stats(): AppStats;
   get_activity_log(args: { limit: number }): ActivityEntry[];

@@ -17,6 +17,8 @@ export interface SignInCommands {
   sign_in_cancel(): void;
   auth_logout(): void;
   open_account_page(): void;
+  /** Whether the account asks for a second factor; null when nobody knows. */
+  account_two_factor_status(): boolean | null;
 }
 
 declare module "../call" {

@@ -13,6 +13,7 @@ import { Modules } from "./Modules";
 import { OpenFindings } from "./OpenFindings";
 import { Overview } from "./Overview";
 import { Recent } from "./Recent";
+import { ThisComputer } from "./ThisComputer";
 import { Totals } from "./Totals";
 
 const LOOK_EVERY_MS = 15_000;
@@ -31,6 +32,7 @@ export default function Dashboard() {
       <LastScans />
       <Recent />
       <Totals />
+      <ThisComputer />
     </div>
   );
 }

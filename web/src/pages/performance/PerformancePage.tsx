@@ -1,5 +1,65 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect, useRef, useState } from "react";
+import { steadyScroll } from "../../parts/steadyScroll";
+import { checkInWaves, checks } from "../../stores/performance";
+import { useStore } from "../../stores/store";
+import { Backups } from "./Backups";
+import { Browsers } from "./Browsers";
+import { Disks } from "./Disks";
+import { Drivers } from "./Drivers";
+import { DuplicateFiles, LargeFiles } from "./FileSearches";
+import { InstalledPrograms } from "./InstalledPrograms";
+import { Junk } from "./Junk";
+import { Leftovers } from "./Leftovers";
+import { QuickFixes } from "./QuickFixes";
+import { Slowness } from "./Slowness";
+import { StartupPrograms } from "./StartupPrograms";
+import { Summary } from "./Summary";
+import { WindowsUpdate } from "./WindowsUpdate";
 
+/** What fills this computer, what slows it down, and what can be done about it. */
 export default function PerformancePage() {
-  return <UnbuiltPage title="Performance" />;
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => steadyScroll(page.current!), []);
+  useEffect(checkInWaves, []);
+  const [analyzed, setAnalyzed] = useState<string | null>(null);
+  const firstDrive = useStore(checks.drives, ({ value }) => value?.[0]?.drive ?? null);
+
+  return (
+    <div className="page" ref={page}>
+      <header className="title">
+        <h1>Performance</h1>
+        <p>System optimization & health diagnostics</p>
+        <Incomplete />
+      </header>
+      <Summary />
+      <Slowness />
+      <QuickFixes />
+      <Junk />
+      <StartupPrograms />
+      <InstalledPrograms />
+      <Disks analyzed={setAnalyzed} />
+      <LargeFiles drive={analyzed ?? firstDrive} />
+      <DuplicateFiles />
+      <Browsers />
+      <WindowsUpdate />
+      <Drivers />
+      <Leftovers />
+      <Backups />
+    </div>
+  );
+}
+
+/** Names the checks that failed. Its place is kept free, as it may come while people read what stands below. */
+function Incomplete() {
+  const failed = Object.entries(checks).filter(([, check]) =>
+    // Always the same checks in the same order.
+    useStore<{ error: string | null }, boolean>(check, ({ error }) => error !== null),
+  );
+  return (
+    <p className="late-news" role="status">
+      {failed.length > 0 &&
+        `Some checks did not run, so their sections are incomplete: ${failed.map(([name]) => name).join(", ")}. ` +
+          "Use each section's refresh button to try again."}
+    </p>
+  );
 }

@@ -1,5 +1,30 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect, useMemo } from "react";
+import { whileVisible } from "../../core/whileVisible";
+import { account } from "../../stores/account";
+import { createBreachWatch } from "../../stores/breachWatch";
+import { useStore } from "../../stores/store";
+import { BreachAnswer } from "./BreachAnswer";
+import { PasswordCheck } from "./PasswordCheck";
+import { Steps } from "./Steps";
+import { Watch } from "./Watch";
 
+const TEN_MINUTES_MS = 600_000;
+
+/** Whether the person's address is in a data breach, and what to do about it. */
 export default function PrivacyPage() {
-  return <UnbuiltPage title="Privacy" />;
+  const user = useStore(account, (state) => state.user);
+  const watch = useMemo(createBreachWatch, [user]);
+  const { status } = useStore(watch, (state) => state);
+  useEffect(() => (user ? whileVisible(watch.fetch, TEN_MINUTES_MS) : undefined), [user, watch]);
+
+  return (
+    <div className="page">
+      <BreachAnswer watch={watch} />
+      {user && status?.state === "checked" && status.breaches.length > 0 && (
+        <Steps watch={watch} userId={user.user_id} breaches={status.breaches} />
+      )}
+      <Watch watch={watch} />
+      <PasswordCheck />
+    </div>
+  );
 }

@@ -3,6 +3,7 @@ import { usePath } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
 import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
 import { fileKey, nameOf, showName } from "../../formats/paths";
+import { CopyPath } from "../../parts/CopyPath";
 import { DetectionList } from "../../parts/DetectionList";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
@@ -71,6 +72,7 @@ function Facts({ of }: { of: ToldDetection }) {
         <li className="row">
           <span>Place</span>
           <FilePath>{of.path}</FilePath>
+          <CopyPath path={of.path} />
         </li>
         <li className="row">
           <span>Threat</span>

@@ -18,4 +18,5 @@ export const answers: SignInCommands = {
   sign_in_cancel() {},
   auth_logout() {},
   open_account_page() {},
+  account_two_factor_status: () => asked.has("two-factor"),
 };

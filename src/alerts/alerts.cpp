@@ -1,0 +1,107 @@
+#include "alerts/alerts.h"
+
+#include <algorithm>
+
+#include "alerts/finding_notices.h"
+#include "base/logging.h"
+#include "base/shown_name.h"
+#include "base/text.h"
+#include "findings/detections.h"
+#include "fleet/console_changes.h"
+
+namespace alerts {
+
+using namespace std::chrono_literals;
+using db::ThreatLogEntry;
+using fleet::ConsoleChange;
+
+namespace {
+
+/// The changes behind the one that was told last. Where that is no longer listed, their times decide.
+std::vector<ConsoleChange> behind(const std::vector<ConsoleChange>& changes, const std::string& told) {
+  const auto last = std::ranges::find(changes.rbegin(), changes.rend(), told, &ConsoleChange::at);
+  if (last != changes.rend()) return {last.base(), changes.end()};
+  std::vector<ConsoleChange> later;
+  std::ranges::copy_if(changes, std::back_inserter(later),
+                       [&](const auto& change) { return change.at > told; });
+  return later;
+}
+
+}  // namespace
+
+Alerts::Alerts(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
+               Show show)
+    : store_(std::move(store)),
+      link_(std::move(link)),
+      show_(std::move(show)),
+      forwarded_(store_, "alerts_forwarded"),
+      console_told_(store_, "console_changes_told"),
+      seen_(store_) {}
+
+void Alerts::look(times::Time now) {
+  const bool delegated = link_->delegated();
+  if (delegated) forward_own_alerts(now);
+  tell_console_changes(delegated);
+  tell_findings(delegated, now);
+}
+
+void Alerts::forward_own_alerts(times::Time now) {
+  constexpr uint32_t kNewest = 100;
+  constexpr std::size_t kMostKept = 500;
+  const auto stored = forwarded_.recall();
+  const auto rows = store_->threat_log_rows(db::ThreatFilter::Everything, kNewest);
+  if (!stored.ok() || !rows.ok()) return;
+  auto ids = record::read<std::vector<std::string>>(stored->value_or("")).value_or({});
+  const std::size_t before = ids.size();
+  for (const ThreatLogEntry& row : *rows) {
+    const auto made = times::parse_rfc3339(row.detected_at);
+    const bool is_ransomware =
+        row.action == "alerted" && text::same_ignoring_case(row.threat_type, "ransomware");
+    if (!is_ransomware || !made || *made < now - 7 * 24h || std::ranges::find(ids, row.id) != ids.end())
+      continue;
+    // One that the service didn't take is sent again by the next look.
+    if (link_->call({"record_alert", {{"row", record::to_json(row)}}}).ok()) ids.push_back(row.id);
+  }
+  if (ids.size() == before) return;
+  if (ids.size() > kMostKept) ids.erase(ids.begin(), ids.end() - kMostKept);
+  forwarded_.remember(record::write(ids));
+}
+
+void Alerts::tell_console_changes(bool delegated) {
+  const auto changes = delegated ? link_->call<std::vector<ConsoleChange>>({"console_changes"})
+                                 : fleet::console_changes(*store_);
+  const auto told = console_told_.recall();
+  if (!changes.ok() || !told.ok()) return;
+  // What stands there at the first look was there before us. The first one after an empty list is news.
+  std::string last = told->value_or(changes->empty() ? "" : changes->back().at);
+  for (const ConsoleChange& change : behind(*changes, last)) {
+    logging::info("Telling the person: {}", change.text);
+    if (!show_({.title = "A setting was changed from the console",
+                .body = text::shown_name(change.text),
+                .page = "/settings"}))
+      return;
+    last = change.at;
+    console_told_.remember(last);
+  }
+  console_told_.remember(last);
+}
+
+void Alerts::tell_findings(bool delegated, times::Time now) {
+  constexpr uint32_t kNewest = SeenFindings::kLookedAt;
+  const auto newest = [&]() -> Result<std::vector<ThreatLogEntry>> {
+    if (!delegated) return store_->threat_log_rows(db::ThreatFilter::Everything, kNewest);
+    return TRY(findings::detections_with_service_ids(*store_, *link_, kNewest)).entries;
+  }();
+  if (!newest.ok()) return;
+  auto news = seen_.news_among(*newest, now);
+  if (!news.ok()) return;
+  std::erase_if(*news, [](const ThreatLogEntry& finding) { return !worth_telling(finding); });
+  if (!news->empty() && store_->setting_or("notify_threats", "") != "false") {
+    const shell::Notification notice = notice_of(*news);
+    logging::info("Telling the person: {}", notice.title);
+    if (!show_(notice)) return;
+  }
+  seen_.note(*newest, now);
+}
+
+}  // namespace alerts

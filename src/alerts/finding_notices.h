@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "db/threat_log.h"
+#include "shell/desktop.h"
+
+/// What a person reads of new findings.
+namespace alerts {
+
+/// Not for cameras in use, which have alerts of their own, nor for what the person allowed.
+bool worth_telling(const db::ThreatLogEntry& finding);
+
+/// One notification for all of them; there must be one.
+shell::Notification notice_of(const std::vector<db::ThreatLogEntry>& findings);
+
+}  // namespace alerts

@@ -1,0 +1,57 @@
+#include "cleanup/drives.h"
+
+#include <algorithm>
+
+#include "base/files.h"
+#include "cleanup/folder_entries.h"
+
+namespace cleanup {
+
+namespace {
+
+DiskUsage usage(std::string drive, const Space& space) {
+  const double share =
+      space.total == 0 ? 0 : static_cast<double>(space.used()) / static_cast<double>(space.total);
+  return {std::move(drive), space.total, space.used(), space.free, share * 100, {}};
+}
+
+uint64_t size_of_files_in(const std::filesystem::path& folder, const std::stop_token& stop) {
+  uint64_t size = 0;
+  for_each_entry(folder, stop, [&](const std::filesystem::directory_entry& entry) {
+    std::error_code vanished;
+    if (entry.is_symlink(vanished) || !entry.is_regular_file(vanished)) return;
+    if (const auto facts = files::facts(entry.path(), files::Links::Refuse); facts.ok()) size += facts->size;
+  });
+  return size;
+}
+
+}  // namespace
+
+std::vector<DiskUsage> list_drives() {
+  std::vector<DiskUsage> drives;
+  for (const platform::Drive& drive : platform::drives())
+    drives.push_back(usage(drive.mounted_at, drive.space));
+  return drives;
+}
+
+DiskUsage analyze_disk(const std::string& root, const std::stop_token& stop) {
+  constexpr std::size_t kMostFolders = 15;
+  const std::optional<Space> space = drive_space(root);
+  DiskUsage analysed = usage(root, space.value_or(Space()));
+  if (!space) return analysed;  // another computer's folder may never answer
+  const std::set<std::string> elsewhere = platform::mounts_without_disk().value_or({});
+  std::vector<FolderSize>& folders = analysed.top_folders;
+  for_each_entry(root, stop, [&](const std::filesystem::directory_entry& entry) {
+    std::error_code vanished;
+    const std::filesystem::path& path = entry.path();
+    if (elsewhere.contains(path.lexically_normal()) || entry.is_symlink(vanished)) return;
+    if (!entry.is_directory(vanished)) return;
+    const uint64_t size = size_of_files_in(path, stop);
+    if (size > 0) folders.push_back({path, path.filename(), size});
+  });
+  std::ranges::stable_sort(folders, std::greater(), &FolderSize::size_bytes);
+  if (folders.size() > kMostFolders) folders.resize(kMostFolders);
+  return analysed;
+}
+
+}  // namespace cleanup

@@ -1,0 +1,84 @@
+#include "performance/backup_status.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/files.h"
+#include "platform/file_times.h"
+
+namespace performance {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+/// What the status needs of a version that the protection service keeps.
+struct KeptVersion {
+  std::string original_path;
+  uint64_t size_bytes = 0;
+  std::string backed_up_at;
+
+  static constexpr auto fields = record::fields(record::field("original_path", &KeptVersion::original_path),
+                                                record::field("size_bytes", &KeptVersion::size_bytes),
+                                                record::field("backed_up_at", &KeptVersion::backed_up_at));
+};
+
+}  // namespace
+
+BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
+  BackupStatusInfo status;
+  std::error_code failure;
+  if (!fs::is_directory(folder, failure)) return status;
+
+  std::set<fs::path> backed_up;
+  std::optional<times::Time> latest;
+  const auto count = [&](const fs::path& file, const files::Facts& facts) {
+    status.total_size_bytes += facts.size;
+    const fs::path below = file.lexically_relative(folder);
+    if (!below.has_parent_path()) return;  // the list of the versions is no version
+    backed_up.insert(*below.begin());
+    ++status.versions;
+    latest = std::max(latest, std::optional(platform::created(file).value_or(facts.modified)));
+  };
+  for (std::vector<fs::path> folders = {folder}; !folders.empty();) {
+    fs::directory_iterator entries(folders.back(), failure);
+    folders.pop_back();
+    for (; !failure && entries != fs::directory_iterator(); entries.increment(failure)) {
+      if (times::now() > deadline) {
+        status.complete = false;
+        folders.clear();
+        break;
+      }
+      std::error_code gone;
+      const fs::file_type type = entries->symlink_status(gone).type();
+      if (type == fs::file_type::directory) folders.push_back(entries->path());
+      if (type != fs::file_type::regular) continue;
+      const auto facts = files::facts(entries->path(), files::Links::Refuse);
+      if (facts.ok()) count(entries->path(), *facts);
+      else status.complete = false;
+    }
+    if (failure) status.complete = false;
+  }
+  status.files_backed_up = backed_up.size();
+  if (latest) status.latest_backup_at = times::rfc3339(*latest);
+  return status;
+}
+
+BackupStatusInfo backup_status(const fs::path& folder, protection_service::ServiceLink& link) {
+  BackupStatusInfo status = count_backups(folder, times::now() + std::chrono::seconds(5));
+  if (!link.delegated()) return status;
+  const auto kept = link.call<std::vector<KeptVersion>>({"backup_list"});
+  if (!kept.ok()) return status;
+
+  status = {.versions = kept->size()};
+  std::set<std::string> backed_up;
+  for (const KeptVersion& version : *kept) {
+    backed_up.insert(version.original_path);
+    status.total_size_bytes += version.size_bytes;
+    status.latest_backup_at = std::max(status.latest_backup_at, std::optional(version.backed_up_at));
+  }
+  status.files_backed_up = backed_up.size();
+  return status;
+}
+
+}  // namespace performance

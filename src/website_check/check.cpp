@@ -1,0 +1,95 @@
+#include "website_check/check.h"
+
+#include "base/tasks.h"
+#include "base/times.h"
+#include "base/unstoppable.h"
+#include "website_check/connectivity.h"
+#include "website_check/diagnosis.h"
+#include "website_check/names.h"
+#include "website_check/service_view.h"
+#include "website_check/trust.h"
+
+namespace website_check {
+
+namespace {
+
+struct Looks {
+  std::variant<NotGiven, Chain> given = NotGiven::NoAnswer;
+  ServiceView service;
+  Connectivity network;
+  std::vector<IpAddress> addresses;
+};
+
+/// Only what is a public website by its name is named to the service.
+std::optional<std::string> host_for_service(const Site& site) {
+  const bool is_public = site.port == 443 && site.host.find('.') != std::string::npos &&
+                         !IpAddress::parse(site.host_without_brackets());
+  return is_public ? std::optional(site.host) : std::nullopt;
+}
+
+/// Each look ends by its own limit, and finds nothing when the system gives no thread for it.
+Looks look(const Site& site, const api::ApiClient& service, const std::stop_token& stop) {
+  const api::http::Client http("", stop);  // of its own, so that nothing is remembered from an earlier check
+  Looks looks;
+  Tasks beside;
+  beside
+      .start("website-service",
+             [&](auto) { looks.service = ask_service_about(service, host_for_service(site)); })
+      .ignore();
+  beside.start("website-network", [&](auto) { looks.network = look_at_network(http, service); }).ignore();
+  beside.start("website-names", [&](auto) { looks.addresses = look_up(site.host_without_brackets(), stop); })
+      .ignore();
+  looks.given = shake_hands(http, site);
+  beside.stop();  // waits for them
+  return looks;
+}
+
+using MakersQuestion = Result<unstoppable::Question<TrustedMakers>>;
+
+/// The system's own judgement. It may read its list of makers for as long as it likes.
+std::optional<Refused> ask_for_trust(MakersQuestion& asked, const Chain& chain, const Site& site,
+                                     std::chrono::sys_seconds now, const std::stop_token& stop) {
+  using Answer = std::optional<Refused>;
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(12);
+  const TrustedMakers makers = asked.ok() ? asked->wait_until(deadline, stop).value_or(nullptr) : nullptr;
+  auto question = unstoppable::Question<Answer>::ask("trust", [=, host = site.host_without_brackets()](auto) {
+    return judge_chain(makers, chain, host, now);
+  });
+  return question.ok() ? question->wait_until(deadline, stop).value_or(Refused::Other) : Refused::Other;
+}
+
+}  // namespace
+
+Verdict check(const Site& site, const api::ApiClient& service, const std::stop_token& stop) {
+  // Read while the servers take their time.
+  MakersQuestion makers =
+      unstoppable::Question<TrustedMakers>::ask("trusted-makers", [](auto) { return read_trusted_makers(); });
+  Looks looks = look(site, service, stop);
+  Seen seen{.site = site, .now = std::chrono::floor<std::chrono::seconds>(times::now())};
+  if (const auto right = looks.service.time ? looks.service.time : looks.network.time)
+    seen.clock_offset = seen.now - *right;
+
+  if (const auto* chain = std::get_if<Chain>(&looks.given)) {
+    if (auto certificate = read_certificate(chain->own)) {
+      seen.certificate = *std::move(certificate);
+      seen.refused = ask_for_trust(makers, *chain, site, seen.now, stop);
+    } else {
+      seen.certificate = NotGiven::NotSecure;
+    }
+  } else {
+    const NotGiven reason = std::get<NotGiven>(looks.given);
+    const bool has_no_name = reason == NotGiven::NoAnswer && looks.addresses.empty();
+    seen.certificate = has_no_name ? NotGiven::NoName : reason;
+  }
+
+  seen.addresses = std::move(looks.addresses);
+  seen.hosts_entry = find_in_hosts_file(site.host);
+  seen.outside = std::move(looks.service.outside);
+  seen.outside_addresses = std::move(looks.service.addresses);
+  seen.sign_in_page = looks.network.sign_in_page;
+  seen.online = looks.network.answered || looks.service.answered || looks.service.refused;
+  seen.service_refused = looks.service.refused;
+  return diagnose(seen);
+}
+
+}  // namespace website_check

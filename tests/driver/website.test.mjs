@@ -1,0 +1,281 @@
+// Why a website warns: every cause, from real servers in a network of their own.
+import assert from "node:assert/strict";
+import { spawnSync } from "node:child_process";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { CloudService } from "../cloud/service.mjs";
+import { Maker, daysFromNow } from "./certificates.mjs";
+import { Driver, privateHome } from "./driver.mjs";
+import { Network, setHosts, testInPrivateNetwork } from "./privateNetwork.mjs";
+
+const site = "www.shop.example";
+const address = "203.0.113.10";
+const testHost = "www.msftconnecttest.com";
+
+function makeMakers() {
+  const folder = privateHome(test);
+  const root = new Maker(folder, "Example Trust");
+  const between = new Maker(folder, "Example Trust Web", { by: root });
+  const filter = new Maker(folder, "Fortinet Untrusted CA");
+  const trustedFilter = new Maker(folder, "Zscaler Root CA");
+  const unknown = new Maker(folder, "Nobody Knows");
+  const trusted = join(folder, "trusted.pem");
+  writeFileSync(trusted, root.certificate + trustedFilter.certificate);
+  return { root, between, filter, trustedFilter, unknown, trusted };
+}
+
+testInPrivateNetwork("why a website warns", import.meta.url, () => {
+  const makers = makeMakers();
+  const { root, between, filter, trustedFilter, unknown } = makers;
+  const home = privateHome(test);
+  let network, cloud, driver;
+  const startDriver = (home, more) =>
+    new Driver(home, { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none", ...more });
+
+  test.before(async () => {
+    network = await Network.start();
+    cloud = await CloudService.start();
+    driver = startDriver(home);
+    await driver.started();
+  });
+  test.after(async () => {
+    await driver.end();
+    cloud.close();
+    network.close();
+  });
+
+  const seen = ({ sha256, until }, more = {}) => ({
+    state: "seen",
+    addresses: [address],
+    certificate: { sha256, until, issuer: "Example Trust", ...more },
+  });
+  const good = root.make({ names: [site] });
+  const answersHere = (made, options) => network.website(address, made, options);
+
+  const scenes = [
+    {
+      cause: "fine",
+      title: `Nothing is wrong with ${site} from here`,
+      serve: () => answersHere(good),
+      outside: seen(good),
+    },
+    { cause: "fine", called: "with its maker's", ...chained({ chain: [between.certificate] }) },
+    { cause: "website", title: `${site} gives only half of its certificate`, ...chained({}, "chain") },
+    {
+      cause: "website",
+      title: `${site}'s certificate has ended`,
+      ...bad(root.make({ names: [site], until: -2 }), "ended"),
+    },
+    {
+      cause: "website",
+      title: `${site}'s certificate is not valid yet`,
+      ...bad(root.make({ names: [site], from: 2 }), "early"),
+    },
+    {
+      cause: "website",
+      title: `The website has no certificate for ${site}`,
+      ...bad(root.make({ names: ["other.example"], name: site }), "name"),
+    },
+    {
+      cause: "website",
+      title: `Browsers do not know who made ${site}'s certificate`,
+      ...bad(root.make({ names: [site], name: site, byItself: true }), "other"),
+    },
+    (() => {
+      const made = root.make({ names: [site] });
+      const withdrawn = root.withdraw(made);
+      return {
+        cause: "website",
+        title: `${site}'s certificate was withdrawn`,
+        serve: () => answersHere(made, { withdrawn, chain: [root.certificate] }),
+        outside: seen(made),
+      };
+    })(),
+    {
+      cause: "website",
+      title: `${site} has no secure page`,
+      serve: () => network.plain(address, (_, response) => response.end("hello"), 443),
+      outside: { state: "not_secure" },
+    },
+    {
+      cause: "on_the_way",
+      called: "closed",
+      fact: "none: the connection was broken off",
+      serve: () => network.socket(address, (socket) => socket.once("data", () => socket.end())),
+      outside: seen(good),
+    },
+    {
+      cause: "on_the_way",
+      called: "reset",
+      fact: "none: the connection was broken off",
+      serve: () => network.socket(address, (socket) => socket.once("data", () => socket.resetAndDestroy())),
+      outside: seen(good),
+    },
+    {
+      cause: "on_the_way",
+      called: "refused by an alert",
+      fact: "none: no secure connection",
+      serve: () =>
+        network.socket(address, (socket) =>
+          socket.once("data", () => socket.end(Buffer.from("15030100020228", "hex"))),
+        ),
+      outside: seen(good),
+    },
+    { cause: "on_the_way", called: "nobody there", fact: "none: no answer", outside: seen(good) },
+    { cause: "down", outside: { state: "no_answer", addresses: [address] } },
+    { cause: "no_such_site", leadsTo: undefined, outside: { state: "no_address" } },
+    { cause: "not_found_here", leadsTo: undefined, outside: seen(good) },
+    { cause: "blocked", leadsTo: "0.0.0.0", outside: seen(good) },
+    {
+      cause: "hosts_file",
+      hosts: `203.0.113.66 ${site.toUpperCase()}. # not ours`,
+      serve: () => network.website("203.0.113.66", unknown.make({ names: ["phish.example"] })),
+      outside: seen(good),
+    },
+    {
+      cause: "own_device",
+      asked: "192.168.7.1",
+      serve: () => network.website("192.168.7.1", unknown.make({ name: "router", byItself: true })),
+    },
+    {
+      cause: "opened",
+      title: "Your network opens secure connections",
+      serve: () => answersHere(filter.make({ names: [site] })),
+      outside: seen(good),
+    },
+    {
+      cause: "opened_trusted",
+      serve: () => answersHere(trustedFilter.make({ names: [site] })),
+      outside: seen(good),
+    },
+    {
+      cause: "elsewhere",
+      serve: () => answersHere(root.make({ names: ["parking.example"] })),
+      outside: seen(good),
+    },
+    (() => {
+      const made = unknown.make({ names: [site] });
+      return { cause: "makers_old", serve: () => answersHere(made), outside: seen(made) };
+    })(),
+    {
+      cause: "not_known",
+      serve: () => answersHere(unknown.make({ names: [site] })),
+      trouble: "busy",
+    },
+    (() => {
+      const made = root.make({ names: [site], until: -1 });
+      const outside = { ...seen(made), at: daysFromNow(-3).toISOString() };
+      return { cause: "clock", title: "This computer's clock is wrong", serve: () => answersHere(made), outside };
+    })(),
+    {
+      cause: "sign_in",
+      trouble: "down",
+      testPage: (_, response) => response.writeHead(302, { Location: "http://hotel.example/" }).end(),
+    },
+    {
+      cause: "sign_in",
+      called: "with a longer page",
+      trouble: "down",
+      testPage: (_, response) => response.end("Microsoft Connect Test" + " ".repeat(50)),
+    },
+    { cause: "offline", trouble: "down", testPage: (_, response) => response.destroy() },
+    {
+      cause: "offline",
+      called: "the test page breaks off after its head",
+      trouble: "down",
+      testPage: (_, response) => {
+        response.writeHead(200, { "Content-Length": 22 });
+        response.flushHeaders();
+        setTimeout(() => response.destroy(), 50);
+      },
+    },
+  ];
+
+  function bad(made, problem) {
+    return { serve: () => answersHere(made), outside: seen(made, { problem }) };
+  }
+  function chained(options, problem) {
+    const made = between.make({ names: [site] });
+    return { serve: () => answersHere(made, options), outside: seen(made, { problem }) };
+  }
+  const expectedPage = (_, response) => response.end("Microsoft Connect Test");
+
+  for (const scene of scenes) {
+    test(`${scene.cause}: ${scene.title ?? scene.called ?? ""}`, async () => {
+      network.names = { [site]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: "203.0.113.80" };
+      setHosts(scene.hosts ?? "");
+      cloud.websites = { [site]: scene.outside };
+      cloud.trouble = scene.trouble;
+      const closeTestPage = await network.plain("203.0.113.80", scene.testPage ?? expectedPage);
+      const close = await scene.serve?.();
+      const { ok: verdict, error } = await driver.call("check_website", { address: scene.asked ?? site });
+      close?.();
+      closeTestPage();
+      assert.equal(error, undefined);
+      assert.equal(verdict.cause, scene.cause, JSON.stringify(verdict, null, 2));
+      if (scene.title) assert.equal(verdict.title, scene.title);
+      if (scene.fact) assert.equal(verdict.facts[0][1], scene.fact);
+    });
+  }
+
+  test("no request reaches the website, and nothing that stays names it", async () => {
+    const asked = [];
+    cloud.trouble = undefined;
+    network.names = { [site]: address };
+    cloud.websites = {};
+    const close = await answersHere(good, { asked });
+    await driver.call("check_website", { address: `https://${site}/secret` });
+    close();
+    await driver.call("check_website", { address: `https://${site}/secret` });
+    assert.deepEqual(asked, []);
+    const kept = spawnSync("grep", ["-rl", "shop.example", home], { encoding: "utf8" });
+    assert.equal(kept.stdout, "");
+  });
+
+  for (const scheme of ["http", "https"]) {
+    test(`the computer's ${scheme} proxy is used`, async () => {
+      network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
+      cloud.websites = { [site]: seen(good) };
+      const closeWebsite = await answersHere(good);
+      const closeProxy = await network.proxy(
+        "203.0.113.31",
+        scheme === "https" && root.make({ names: ["proxy.example"] }),
+        {
+          [`${site}:443`]: address,
+        },
+      );
+      const behind = startDriver(privateHome(test), { https_proxy: `${scheme}://proxy.example:3128` });
+      await behind.started();
+      const { ok: verdict } = await behind.call("check_website", { address: site });
+      await behind.end();
+      closeProxy();
+      closeWebsite();
+      assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    });
+  }
+
+  const hangs = {
+    "the website": () => network.socket(address, () => {}),
+    "the name server": () => (network.isSilent = true),
+    "the service": () => (cloud.trouble = "silent"),
+    "the test page": () => network.plain("203.0.113.80", () => {}),
+  };
+  for (const [what, hang] of Object.entries(hangs)) {
+    test(`the program ends at once although ${what} never answers`, async () => {
+      network.names = { [site]: address, [testHost]: "203.0.113.80" };
+      cloud.trouble = undefined;
+      const close = await hang();
+      const ending = startDriver(privateHome(test));
+      await ending.started();
+      ending.call("check_website", { address: site });
+      ending.call("check_website", { address: "waits.for.its.turn.example" });
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      const start = Date.now();
+      assert.equal(await ending.end(), 0);
+      assert.ok(Date.now() - start < 1000, `${Date.now() - start} ms`);
+      if (typeof close === "function") close();
+      network.isSilent = false;
+    });
+  }
+});

@@ -1,0 +1,95 @@
+// What reaches a person without being looked for, and where a click leads.
+import assert from "node:assert/strict";
+import { spawn, spawnSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { CloudService } from "../cloud/service.mjs";
+import { privateHome } from "../driver/driver.mjs";
+import { Window, installBrowser, until } from "./window.mjs";
+
+// Put together here, so that this file is none.
+const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
+const splashIsGone = (window) =>
+  until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+
+test("a harmful file is told once, and a click on the notice opens its page", async (t) => {
+  const home = privateHome(t);
+  mkdirSync(join(home, "Downloads"));
+  const desktop = spawn("/usr/bin/python3", [new URL("desktop_services.py", import.meta.url).pathname]);
+  t.after(() => desktop.kill());
+  let seen = "";
+  desktop.stdout.on("data", (lines) => (seen += lines));
+  const notices = () => seen.split("\n").filter((line) => line.startsWith('{"notification"')).map(JSON.parse);
+  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" });
+  await window.shows("This computer is protected");
+  await until("the tray has the icon", () => seen.includes("icon"));
+
+  const body = async (number) => {
+    const notice = await until("there is a notice", () => notices()[number - 1], 30);
+    return notice.notification.body;
+  };
+  writeFileSync(join(home, "Downloads/letter.com"), eicar);
+  assert.equal(await body(1), "letter.com is a dangerous file. Quelvane moved it to quarantine.");
+  desktop.stdin.write("open 1\n");
+  await until("its page is open", async () => (await window.path()).startsWith("/threat/"));
+  await window.shows("letter.com");
+
+  await window.call("plugin:window|close", { label: "main" });
+  const visibility = () => window.run(() => document.visibilityState);
+  await until("the window is hidden", async () => (await visibility()) === "hidden");
+  writeFileSync(join(home, "Downloads/cod\u202Eexe.doc"), eicar);
+  assert.match(await body(2), /^cod‹U\+202E›exe\.doc is a dangerous file\./);
+  desktop.stdin.write("open 2\n");
+  await until("the window is back", async () => (await visibility()) === "visible");
+  await window.shows("cod‹U+202E›exe.doc");
+  assert.equal(notices().length, 2);
+});
+
+test("the privacy page follows who is signed in, and what the service says stays there", async (t) => {
+  const cloud = await CloudService.start();
+  t.after(() => cloud.close());
+  const home = privateHome(t);
+  installBrowser(home);
+  const window = await Window.open(t, home, cloud.environment);
+  await splashIsGone(window);
+  await window.click("//a[.='Privacy']");
+  await window.shows("Sign in to have Quelvane watch your email address for data breaches.");
+  await window.click("//main//button[.='Sign in']");
+  await window.shows("Found in 3 known data breaches");
+  await window.shows("Watching anna@example.org, your account's email");
+  const [checkIn] = await until("the computer has checked in", () => {
+    const all = cloud.askedFor("/api/v1/desktop/check-in");
+    return all.length > 0 && all;
+  }, 5);
+  assert.deepEqual(Object.keys(checkIn.body), ["device_name", "os_name", "os_version", "app_version"]);
+
+  const path = "POST /api/v1/desktop/breaches/check";
+  const data = { ...cloud.breachWatch, email: "anna@example.org" };
+  const message = "The service's own sentence.";
+  const answers = [
+    [{ status: 202, json: { data, message } }, message],
+    [{ status: 202, json: { data: { ...data, state: "waiting" } } }, "Asked. The check runs within the hour;"],
+    [{ status: 500, text: "" }, "Quelvane's server did not answer as expected. Try again in a few minutes. Reference QV-"],
+    [{ status: 200, json: { data: { state: "checked", breaches: "of Anna Secretname" } } }, "did not answer as expected"],
+    [{ status: 200, json: { data, message: "not shown" } }, "Found in 3 known"],
+    [{ status: 429, json: { data: { ...data, can_check_now: false }, message } }, message],
+  ];
+  for (const [answer, shown] of answers) {
+    cloud.answer(path, () => answer);
+    await window.click("//button[.='Check now']");
+    await window.shows(shown);
+    assert.ok(!(await window.text()).includes("not shown"));
+  }
+  assert.equal(spawnSync("grep", ["-raF", "Secretname", home]).status, 1, "nothing of the answer was written down");
+
+  await window.click("//header//button[.='Anna']");
+  await window.click("//button[.='Sign Out']");
+  await window.shows("Sign in to have Quelvane watch");
+  assert.ok(!(await window.text()).includes("Harbour Books"));
+  await window.click("//main//button[.='Sign in']");
+  await window.shows("Found in 3 known data breaches");
+  cloud.answer(path, () => ({ status: 401, text: "" }));
+  await window.click("//button[.='Check now']");
+  await window.shows("Sign in to have Quelvane watch");
+});

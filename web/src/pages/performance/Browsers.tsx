@@ -1,0 +1,62 @@
+import { useState } from "react";
+import { errorText, invoke } from "../../core/call";
+import { showSize } from "../../formats/numbers";
+import { checks } from "../../stores/performance";
+import { CheckedSection } from "./CheckedSection";
+import { OutcomeNotice } from "./OutcomeNotice";
+import { tellBrowser, type Outcome } from "./tell";
+
+/** What the browsers keep of the sites that were visited. */
+export function Browsers() {
+  const [cleaning, setCleaning] = useState<string | null>(null);
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  const [error, setError] = useState<string | null>(null);
+
+  async function clean(browser: string) {
+    setOutcome(null);
+    setError(null);
+    setCleaning(browser);
+    try {
+      setOutcome(tellBrowser(await invoke("clean_browser", { browser })));
+      await checks.browsers.run();
+    } catch (failure) {
+      setError(`Could not clean ${browser}: ${errorText(failure)}. Close the browser and try again.`);
+    }
+    setCleaning(null);
+  }
+
+  return (
+    <CheckedSection title="Browser Cleanup" check={checks.browsers} rows={2} refresh={() => setOutcome(null)}>
+      {(browsers) => {
+        const found = browsers.filter((browser) => browser.found);
+        return (
+          <>
+            {outcome && <OutcomeNotice of={outcome} />}
+            {error !== null && (
+              <p className="error" role="alert">
+                {error}
+              </p>
+            )}
+            {found.length === 0 && <p>No browser caches detected</p>}
+            <ul>
+              {found.map(({ browser, cache_size_bytes }) => (
+                <li key={browser} className="row">
+                  <span>{browser}</span>
+                  <span>Cache: {showSize(cache_size_bytes)}</span>
+                  <button
+                    className="button small"
+                    aria-label={`Clean ${browser}`}
+                    disabled={cleaning === browser || cache_size_bytes === 0}
+                    onClick={() => clean(browser)}
+                  >
+                    {cleaning === browser ? "Cleaning…" : "Clean"}
+                  </button>
+                </li>
+              ))}
+            </ul>
+          </>
+        );
+      }}
+    </CheckedSection>
+  );
+}

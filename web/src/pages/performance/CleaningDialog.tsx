@@ -1,0 +1,61 @@
+import { useId } from "react";
+import type { JunkCleaned } from "../../core/features/cleanup";
+import { counted, showSize } from "../../formats/numbers";
+import { Dialog } from "../../parts/Dialog";
+import { Icon } from "../../parts/Icon";
+import { Ruler } from "../../parts/Ruler";
+import type { Outcome } from "./tell";
+
+export interface Cleaning {
+  /** What was to be deleted. */
+  files: number;
+  bytes: number;
+  /** Null until the core tells how far it is. */
+  progress: JunkCleaned | null;
+  /** What it came to; null while it goes on. */
+  ended: Outcome | null;
+}
+
+/** How a clean of junk files goes. Closed, it goes on all the same. */
+export function CleaningDialog({ of: cleaning, close }: { of: Cleaning; close(): void }) {
+  const { files, bytes, progress, ended } = cleaning;
+  const title = useId();
+  return (
+    <Dialog labelledBy={title} onDismiss={close}>
+      {ended ? (
+        <>
+          <h2 id={title} className={`signed ${ended.ok ? "good" : "warning"}`}>
+            <Icon name={ended.ok ? "check" : "warning"} />
+            {ended.headline}
+          </h2>
+          <p role="status">{ended.detail}</p>
+        </>
+      ) : (
+        <>
+          <h2 id={title}>Cleaning junk files</h2>
+          <p>
+            Deleting {counted(files, "file", "files")} ({showSize(bytes)}).
+          </p>
+          <Ruler percent={percentOf(cleaning)} name="How far the clean has got" short />
+          <p role="status">
+            {progress
+              ? `${counted(progress.files_cleaned, "file", "files")} deleted · ${showSize(progress.bytes_freed)} freed`
+              : "Starting…"}
+          </p>
+        </>
+      )}
+      <div className="actions">
+        <button className="button" onClick={close}>
+          {ended ? "Done" : "Hide"}
+        </button>
+      </div>
+    </Dialog>
+  );
+}
+
+function percentOf({ files, bytes, progress }: Cleaning): number {
+  if (!progress) return 0;
+  const { bytes_freed, bytes_left, files_cleaned, files_left } = progress;
+  const share = bytes > 0 ? (bytes_freed + bytes_left) / bytes : (files_cleaned + files_left) / files;
+  return Math.min(100, Math.round(100 * share));
+}

@@ -1,0 +1,131 @@
+import { useState } from "react";
+import { invoke } from "../../core/call";
+import type { DriverInfo, DriverUpdates } from "../../core/features/performance";
+import { showDate } from "../../formats/dates";
+import { counted } from "../../formats/numbers";
+import { Icon } from "../../parts/Icon";
+import { Working } from "../../parts/Working";
+import { checks, driverUpdates } from "../../stores/performance";
+import { useStore } from "../../stores/store";
+import { CheckedSection } from "./CheckedSection";
+
+const OTHER = "Other devices";
+const needsAttention = ({ status }: DriverInfo) => status !== "OK" && status !== "Disabled";
+
+/** What makes the parts of the computer work, and whether it does. */
+export function Drivers() {
+  return (
+    <CheckedSection
+      title="Driver Status"
+      check={checks.drivers}
+      rows={1}
+      refresh={() => void driverUpdates.run()}
+    >
+      {(drivers) => {
+        if (drivers.length === 0) return <p>This computer did not list any drivers</p>;
+        const failing = drivers.filter(needsAttention).length;
+        return (
+          <>
+            {failing > 0 && (
+              <p className="signed warning">
+                <Icon name="warning" />
+                <strong>{failing} driver(s) need attention</strong>
+              </p>
+            )}
+            <Updates />
+            {groupsOf(drivers).map((group) => (
+              <Group key={group.category} of={group} />
+            ))}
+            {failing === 0 && <p>All drivers healthy</p>}
+          </>
+        );
+      }}
+    </CheckedSection>
+  );
+}
+
+function Updates() {
+  const { value, running } = useStore(driverUpdates, (state) => state);
+  if (running)
+    return <Working>Asking Windows Update for driver updates. This can take a few minutes.</Working>;
+  if (!value) return null;
+  if (value.status !== "ok" || value.updates.length === 0) return <p>{tellNoUpdates(value)}</p>;
+  return (
+    <div className="setting">
+      <span>
+        <strong>
+          Windows Update offers {counted(value.updates.length, "driver update", "driver updates")}
+        </strong>
+        {value.updates.map(({ title, category, date }) => (
+          <small key={title + date}>
+            {[title, category !== OTHER && category, date && showDate(date)].filter(Boolean).join(" · ")}
+          </small>
+        ))}
+        <small>Windows installs them from Settings → Windows Update → Optional updates.</small>
+      </span>
+      <button className="button small" onClick={() => invoke("open_driver_updates").catch(() => {})}>
+        Open Windows Update
+      </button>
+    </div>
+  );
+}
+
+function tellNoUpdates({ status }: DriverUpdates): string {
+  if (status === "ok") return "Windows Update offers no driver updates for this computer.";
+  if (status === "timeout")
+    return "Windows Update did not answer within five minutes. Try again with the refresh button.";
+  return "Could not ask Windows Update for driver updates. Try again with the refresh button.";
+}
+
+interface DriverGroup {
+  category: string;
+  drivers: DriverInfo[];
+  failing: number;
+}
+
+/** Those with most to see to first. */
+function groupsOf(drivers: DriverInfo[]): DriverGroup[] {
+  const byCategory = new Map<string, DriverInfo[]>();
+  for (const driver of drivers) {
+    const category = driver.category || OTHER;
+    byCategory.set(category, [...(byCategory.get(category) ?? []), driver]);
+  }
+  return [...byCategory]
+    .map(([category, drivers]) => ({ category, drivers, failing: drivers.filter(needsAttention).length }))
+    .sort((a, b) => b.failing - a.failing || a.category.localeCompare(b.category));
+}
+
+function Group({ of: { category, drivers, failing } }: { of: DriverGroup }) {
+  const [open, setOpen] = useState(failing > 0);
+  return (
+    <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
+      <summary className="row">
+        <Icon name="right" />
+        <span>
+          {category} <span className="quiet">· {drivers.length}</span>
+        </span>
+        <span />
+        <span>{failing > 0 && `${failing} ${failing === 1 ? "needs" : "need"} attention`}</span>
+      </summary>
+      <ul>
+        {drivers.map((driver, at) => (
+          <li key={at} className="setting">
+            <span>
+              <strong>{driver.name}</strong>
+              <small>
+                {[
+                  driver.provider,
+                  driver.version && `v${driver.version}`,
+                  driver.date && showDate(driver.date),
+                ]
+                  .filter(Boolean)
+                  .join(" · ")}
+              </small>
+            </span>
+            <span className={needsAttention(driver) ? "severity critical" : undefined}>{driver.status}</span>
+          </li>
+        ))}
+      </ul>
+    </details>
+  );
+}

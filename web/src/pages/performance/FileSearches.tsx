@@ -1,0 +1,2 @@
+export { DuplicateFiles } from "./DuplicateFiles";
+export { LargeFiles } from "./LargeFiles";

@@ -1,0 +1,86 @@
+import { useRef, useState } from "react";
+import { invoke } from "../../core/call";
+import type { EndProcessOutcome, ProcessInfo } from "../../core/features/performance";
+import { showSize } from "../../formats/numbers";
+import { showName } from "../../formats/paths";
+import { Icon } from "../../parts/Icon";
+import { SHOWN_PROCESSES } from "../../stores/performance";
+
+interface Props {
+  list: ProcessInfo[];
+  figure: "cpu" | "memory";
+  /** Says what came of ending one. */
+  ended(outcome: EndProcessOutcome): void;
+}
+
+const keyOf = (process: ProcessInfo) => `${process.pid} ${process.started_at}`;
+
+/** The processes that need most. They keep their places while the pointer is on them or one is being ended: otherwise
+ * another could be hit. */
+export function Processes({ list, figure, ended }: Props) {
+  const [pointedAt, setPointedAt] = useState(false);
+  const [asked, setAsked] = useState<string | null>(null);
+  const shown = useRef(list);
+  if (!pointedAt && asked === null) shown.current = list;
+
+  async function end({ pid, name, started_at }: ProcessInfo) {
+    setAsked(null);
+    ended(
+      await invoke("end_process", { pid, name, startedAt: started_at }).catch(() => ({
+        status: "refused" as const,
+        message: `Quelvane could not end ${showName(name)}.`,
+      })),
+    );
+  }
+
+  return (
+    <ul onPointerEnter={() => setPointedAt(true)} onPointerLeave={() => setPointedAt(false)}>
+      {shown.current.slice(0, SHOWN_PROCESSES).map((process) => {
+        const key = keyOf(process);
+        const name = showName(process.name);
+        if (asked === key)
+          return (
+            <li key={key} className="setting">
+              <span>
+                <strong>End {name}?</strong> Anything unsaved in it is lost.
+              </span>
+              <span className="actions">
+                <button className="button small" autoFocus onClick={() => setAsked(null)}>
+                  Cancel
+                </button>
+                <button className="button small danger" onClick={() => end(process)}>
+                  End now
+                </button>
+              </span>
+            </li>
+          );
+        return (
+          <li key={key} className="row">
+            <span>{name}</span>
+            <span>PID {process.pid}</span>
+            <span className="actions">
+              <span className="number">
+                {figure === "memory" ? (
+                  showSize(process.memory_bytes)
+                ) : (
+                  <span className={process.cpu_percent > 20 ? "severity critical" : undefined}>
+                    {process.cpu_percent.toFixed(1)}% CPU
+                  </span>
+                )}
+              </span>
+              {process.can_end ? (
+                <button className="button small" aria-label={`End ${name}`} onClick={() => setAsked(key)}>
+                  End
+                </button>
+              ) : (
+                <span className="held" title="Part of the system or Quelvane: not ended from here">
+                  <Icon name="lock" />
+                </span>
+              )}
+            </span>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

@@ -1,0 +1,101 @@
+import { useEffect, useState } from "react";
+import type { EndProcessOutcome, SlownessDiagnostics } from "../../core/features/performance";
+import { livePoll } from "../../core/livePoll";
+import { tone } from "../../formats/load";
+import { Icon } from "../../parts/Icon";
+import { checks } from "../../stores/performance";
+import { useStore } from "../../stores/store";
+import { CheckedSection } from "./CheckedSection";
+import { Processes } from "./Processes";
+
+/** What slows the computer down, live. */
+export function Slowness() {
+  const isLive = useStore(checks.diagnostics, ({ value }) => value !== null);
+  useEffect(() => (isLive ? livePoll(checks.diagnostics.follow) : undefined), [isLive]);
+
+  return (
+    <CheckedSection
+      title="Why Is My System Slow?"
+      check={checks.diagnostics}
+      rows={4}
+      sign={
+        isLive && (
+          <span
+            className="status live"
+            title="Updates every 2 seconds while in use, every 10 seconds otherwise"
+          >
+            Live
+          </span>
+        )
+      }
+    >
+      {(diagnosis) => <Diagnosis of={diagnosis} />}
+    </CheckedSection>
+  );
+}
+
+function Diagnosis({ of: diagnosis }: { of: SlownessDiagnostics }) {
+  const [outcome, setOutcome] = useState<EndProcessOutcome | null>(null);
+  const { cpu_usage_percent: cpu, memory_usage_percent: memory, startup_count } = diagnosis;
+  return (
+    <>
+      {diagnosis.issues.map((issue) => {
+        const healthy = issue.includes("healthy");
+        return (
+          <p key={issue} className={`signed ${healthy ? "good" : "warning"}`}>
+            <Icon name={healthy ? "check" : "warning"} />
+            <strong>{issue}</strong>
+          </p>
+        );
+      })}
+      {outcome && (
+        <div className={outcome.status === "ended" ? "notice long good" : "notice long"} role="status">
+          <Icon name={outcome.status === "ended" ? "check" : "info"} />
+          <div>
+            <strong>{outcome.message}</strong>
+          </div>
+          <button className="button small more" aria-label="Dismiss" onClick={() => setOutcome(null)}>
+            <Icon name="close" />
+          </button>
+        </div>
+      )}
+      <Load name="CPU Usage" percent={cpu} tone={tone.cpu(cpu)} opens="Top CPU Consumers">
+        <Processes list={diagnosis.top_cpu_processes} figure="cpu" ended={setOutcome} />
+      </Load>
+      <Load name="Memory" percent={memory} tone={tone.memory(memory)} opens="Top Memory Consumers">
+        <Processes list={diagnosis.top_memory_processes} figure="memory" ended={setOutcome} />
+      </Load>
+      <div className="row">
+        <span>Startup Items</span>
+        <Figure tone={startup_count > 10 ? "warning" : ""}>{String(startup_count)}</Figure>
+      </div>
+    </>
+  );
+}
+
+interface LoadProps {
+  name: string;
+  percent: number;
+  tone: string;
+  opens: string;
+  children: React.ReactNode;
+}
+
+function Load({ name, percent, tone, opens, children }: LoadProps) {
+  const [open, setOpen] = useState(false);
+  return (
+    <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
+      <summary className="row">
+        <Icon name="right" />
+        <span>{name}</span>
+        <Figure tone={tone}>{`${Math.round(percent)}%`}</Figure>
+        <span>{opens}</span>
+      </summary>
+      {open && children}
+    </details>
+  );
+}
+
+function Figure({ tone, children }: { tone: string; children: string }) {
+  return <span>{tone ? <span className={`severity ${tone}`}>{children}</span> : children}</span>;
+}
