@@ -5,6 +5,7 @@
 #include "app/open_folder.h"
 #include "app/settings.h"
 #include "app/startup.h"
+#include "backups/commands.h"
 #include "breach_watch/commands.h"
 #include "cleanup/commands.h"
 #include "engine/commands.h"
@@ -23,6 +24,7 @@
 #include "quarantine/commands.h"
 #include "scans/commands.h"
 #include "scans/schedule_commands.h"
+#include "setup_checks/commands.h"
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
@@ -58,6 +60,8 @@ shell::Commands built_commands() {
            updates::add_update_commands,
            software::add_software_commands,
            software::add_installed_program_commands,
+           setup_checks::add_setup_check_commands,
+           backups::add_backup_commands,
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,
            website_check::add_website_check_commands,

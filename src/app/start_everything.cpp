@@ -5,6 +5,7 @@
 #include "app/activity.h"
 #include "app/login_start.h"
 #include "app/settings.h"
+#include "backups/start.h"
 #include "breach_watch/start.h"
 #include "db/start.h"
 #include "engine/start.h"
@@ -37,6 +38,7 @@ Result<> start_everything(shell::App& app) {
            engine::build_scan_engine,
            protection::place_monitors,
            protection_service::link_protection_service,
+           backups::place_backups,
            password_vault::open_password_vault,
            performance::start,
            protection::fingerprint_own_files,

@@ -151,4 +151,10 @@ std::optional<uint64_t> parse_count(std::string_view text) {
   return failure == std::errc() && read_to == end ? std::optional(count) : std::nullopt;
 }
 
+std::string grouped(uint64_t number) {
+  std::string digits = std::to_string(number);
+  for (std::size_t end = digits.size(); end > 3; end -= 3) digits.insert(end - 3, ",");
+  return digits;
+}
+
 }  // namespace text

@@ -45,5 +45,7 @@ bool same_ignoring_case(std::string_view a, std::string_view b);
 
 /// A number in decimal digits, with white space around it and a "+" allowed; nothing for any other text.
 std::optional<uint64_t> parse_count(std::string_view text);
+/// "18,204"
+std::string grouped(uint64_t number);
 
 }  // namespace text

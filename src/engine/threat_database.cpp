@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/logging.h"
+#include "base/text.h"
 #include "engine/cloud_lookup.h"
 #include "state/app_state.h"
 
@@ -9,11 +10,7 @@ namespace threat_database {
 
 using namespace std::chrono_literals;
 
-std::string label(uint64_t count) {
-  std::string digits = std::to_string(count);
-  for (std::size_t end = digits.size(); end > 3; end -= 3) digits.insert(end - 3, ",");
-  return digits + " known threats";
-}
+std::string label(uint64_t count) { return text::grouped(count) + " known threats"; }
 
 Result<std::string> refresh(shell::App& app) {
   const auto client = app.find<api::ApiClient>();

@@ -3,27 +3,14 @@
 #include <algorithm>
 #include <set>
 
+#include "backups/kept_version.h"
 #include "base/files.h"
 #include "platform/file_times.h"
 
 namespace performance {
 
-namespace {
-
 namespace fs = std::filesystem;
-
-/// What the status needs of a version that the protection service keeps.
-struct KeptVersion {
-  std::string original_path;
-  uint64_t size_bytes = 0;
-  std::string backed_up_at;
-
-  static constexpr auto fields = record::fields(record::field("original_path", &KeptVersion::original_path),
-                                                record::field("size_bytes", &KeptVersion::size_bytes),
-                                                record::field("backed_up_at", &KeptVersion::backed_up_at));
-};
-
-}  // namespace
+using backups::KeptVersion;
 
 BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
   BackupStatusInfo status;

@@ -15,6 +15,7 @@ namespace {
 std::atomic<int> steps_left = -1;  // negative: nobody counts
 std::function<void()> at_the_step;
 std::atomic<bool> refuses_modes = false;
+std::atomic<bool> is_full = false;
 
 bool is_the_step() { return steps_left >= 0 && steps_left-- == 0; }
 
@@ -24,13 +25,22 @@ int change_files(long call, Arguments... arguments) {
   return static_cast<int>(::syscall(call, arguments...));
 }
 
+/// For those that need room on the disk.
+template <class... Arguments>
+int add_to_disk(long call, Arguments... arguments) {
+  if (is_the_step()) at_the_step();
+  if (!is_full) return static_cast<int>(::syscall(call, arguments...));
+  errno = ENOSPC;
+  return -1;
+}
+
 }  // namespace
 
 // These stand in for the system library's own functions in the whole test program.
 extern "C" {
 
 ssize_t write(int file, const void* bytes, size_t size) {
-  if (!is_the_step()) return ::syscall(SYS_write, file, bytes, size);
+  if (!is_the_step()) return is_full ? add_to_disk(SYS_write) : ::syscall(SYS_write, file, bytes, size);
   const ssize_t half = ::syscall(SYS_write, file, bytes, size / 2);
   at_the_step();
   return half;
@@ -40,7 +50,7 @@ int rename(const char* from, const char* to) noexcept {
   return change_files(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0);
 }
 int link(const char* from, const char* to) noexcept {
-  return change_files(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
+  return add_to_disk(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
 }
 int unlink(const char* path) noexcept { return change_files(SYS_unlinkat, AT_FDCWD, path, 0); }
 int fchmod(int file, mode_t mode) noexcept {
@@ -48,7 +58,7 @@ int fchmod(int file, mode_t mode) noexcept {
   errno = EPERM;
   return -1;
 }
-int mkdir(const char* path, mode_t mode) noexcept { return change_files(SYS_mkdirat, AT_FDCWD, path, mode); }
+int mkdir(const char* path, mode_t mode) noexcept { return add_to_disk(SYS_mkdirat, AT_FDCWD, path, mode); }
 
 }  // extern "C"
 
@@ -58,6 +68,8 @@ void interrupt(int step, std::function<void()> action) {
   at_the_step = std::move(action);
   steps_left = step;
 }
+
+void fill_disk(bool full) { is_full = full; }
 
 void refuse_modes(bool refuse) { refuses_modes = refuse; }
 

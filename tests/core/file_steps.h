@@ -9,6 +9,9 @@ namespace file_steps {
 /// Does `action` once, right before the step of this number; a write is half done by then.
 void interrupt(int step, std::function<void()> action);
 
+/// Whether every disk is full: nothing can be written, nor a folder or a second name be made.
+void fill_disk(bool full);
+
 /// Whether every disk refuses permission bits, as USB sticks do.
 void refuse_modes(bool refuse);
 

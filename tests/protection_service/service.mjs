@@ -2,10 +2,11 @@
 // programs that tests use can be led here. Tests set `trouble` to see what the program makes of it.
 import http from "node:http";
 import { json } from "node:stream/consumers";
+import { addBackups } from "./requests/backups.mjs";
 import { addFleet } from "./requests/fleet.mjs";
 import { addStatus } from "./requests/status.mjs";
 
-const features = [addStatus, addFleet];
+const features = [addStatus, addBackups, addFleet];
 
 const troubles = {
   away: (_, response) => response.destroy(),

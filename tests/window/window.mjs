@@ -125,6 +125,14 @@ export class Window {
     });
   }
 
+  /** Types into the field behind a label, once it shows. */
+  async type(label, text) {
+    const field = `//input[@id=//label[normalize-space()='${label}']/@for]`;
+    await this.click(field);
+    const element = await this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: field });
+    await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/value`, { text });
+  }
+
   /** Ends the program. */
   async close() {
     if (this.#session) await this.#ask("DELETE", `/${this.#session}`).catch(() => {});

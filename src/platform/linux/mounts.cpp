@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <glib.h>
-#include <sstream>
 #include <sys/statvfs.h>
 
-#include "base/files.h"
+#include "platform/linux/mount_table.h"
 
 namespace platform {
 
@@ -19,52 +18,9 @@ constexpr std::array<std::string_view, 18> kWithoutDisk = {
     "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
     "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
 
-/// Blanks and the like stand there as a backslash and three octal digits.
-std::string unescape(std::string_view text) {
-  const auto is_octal = [](char c) { return c >= '0' && c <= '7'; };
-  std::string plain;
-  while (!text.empty()) {
-    if (text.size() >= 4 && text[0] == '\\' && std::ranges::all_of(text.substr(1, 3), is_octal)) {
-      plain += static_cast<char>((text[1] - '0') * 64 + (text[2] - '0') * 8 + (text[3] - '0'));
-      text.remove_prefix(4);
-    } else {
-      plain += text[0];
-      text.remove_prefix(1);
-    }
-  }
-  return plain;
-}
-
 /// File systems of what is packed once and never written to.
 constexpr std::array<std::string_view, 6> kImages = {"squashfs", "iso9660", "udf",
                                                      "erofs",    "cramfs",  "romfs"};
-
-struct Mount {
-  std::filesystem::path point;
-  /// Numbers that all mounts of one file system share: "98:0".
-  std::string device;
-  /// The file system's, such as "ext4".
-  std::string kind;
-  /// Such as "/dev/sdb1"; other file systems have texts of their own.
-  std::string source;
-};
-
-Result<std::vector<Mount>> read_mounts() {
-  constexpr uint64_t kMostRead = 16 * 1024 * 1024;
-  std::istringstream lines(TRY(files::read("/proc/self/mountinfo", kMostRead)));
-  std::vector<Mount> mounts;
-  for (std::string line; std::getline(lines, line);) {
-    // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw"
-    std::istringstream words(line);
-    std::string id, parent, device, root, point, word, kind, source;
-    words >> id >> parent >> device >> root >> point;
-    while (words >> word && word != "-") {
-    }
-    words >> kind >> source;
-    mounts.push_back({unescape(point), std::move(device), std::move(kind), std::move(source)});
-  }
-  return mounts;
-}
 
 bool has_disk(const Mount& mount) {
   return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);

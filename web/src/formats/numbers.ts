@@ -11,11 +11,11 @@ export function counted(number: number, one: string, many: string): string {
 
 const UNITS = ["B", "KB", "MB", "GB", "TB"];
 
-/** "68 B", "4.1 MB" */
-export function showSize(bytes: number): string {
+/** "68 B", "4.1 MB"; in no larger unit than `largest`. */
+export function showSize(bytes: number, largest = "TB"): string {
   if (!Number.isFinite(bytes) || bytes <= 0) return "0 B";
   let unit = 0;
-  while (bytes >= 1024 && unit < UNITS.length - 1) {
+  while (bytes >= 1024 && UNITS[unit] !== largest) {
     bytes /= 1024;
     unit++;
   }

@@ -3,7 +3,7 @@
 //   /settings?theme=light&os=windows&status=partial&start=failed
 //   /scan?scan=running, paused, silent, findings, settled, clean, unread, stopped or nothing
 //   /quarantine?list=empty, reviews or long (10,000 rows)
-//   /protection?integrity=changed, none or watched
+//   /protection?integrity=changed, none or watched&backups=protected
 // and which commands fail, answer with nothing, or never answer:
 //   /settings?fail=set_setting,set_gaming_mode&empty=get_settings&silent=get_protection_status
 // With &user=NAME somebody is signed in, with &picture in the title bar. With &carried there are exclusions of before.

@@ -3,6 +3,8 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Leads to a section of the page, by its id. */
+const show = (id) => `document.getElementById("${id}").scrollIntoView()`;
 /** Types a password, as a person would, and has it checked. */
 const checkPassword = (password) =>
   `document.querySelector("[type=password]").focus(); document.execCommand("insertText", false, "${password}"); ${press("Check")}`;
@@ -54,6 +56,32 @@ export const PICTURES = [
   ["protection-question", "/protection", "document.querySelector('.switch').click()"],
   ["protection-loading", "/protection?silent=get_protection_status,verify_integrity"],
   ["protection-failed", "/protection?fail=get_protection_status,verify_integrity"],
+  [
+    "protection-setup",
+    "/protection",
+    `${press("Fix")}; document.querySelector("details").open = true; ${show("setup")}`,
+  ],
+  [
+    "protection-setup-fixed",
+    "/protection",
+    `${press("Fix", 2)}; setTimeout(() => { ${show("setup")} }, 200)`,
+  ],
+  ["protection-setup-well", "/protection?list=empty", show("setup")],
+  ["protection-setup-loading", "/protection?silent=check_vulnerabilities,get_backup_stats", show("setup")],
+  ["protection-setup-failed", "/protection?fail=check_vulnerabilities,list_backups", show("setup")],
+  [
+    "protection-backups",
+    "/protection",
+    `${show("backups")}; setTimeout(() => { ${press("Restore v2", 1)} }, 100);
+      setTimeout(() => document.querySelector(".dialog .primary").click(), 200);
+      setTimeout(() => document.querySelectorAll("#backups .button.more")[1].click(), 400)`,
+  ],
+  [
+    "protection-backups-question",
+    "/protection",
+    `${show("backups")}; setTimeout(() => { ${press("Restore v1")} }, 100)`,
+  ],
+  ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
   ["settings", "/settings"],
   [

@@ -9,9 +9,11 @@ import { useModuleCoverage } from "../../parts/useModuleCoverage";
 import { moduleCoverage } from "../../stores/moduleCoverage";
 import { DEFINITIONS, protection } from "../../stores/protection";
 import { useStore } from "../../stores/store";
+import { Backups } from "./Backups";
 import { BlockedFolders } from "./BlockedFolders";
 import { Integrity } from "./Integrity";
 import { Module } from "./Module";
+import { SetupChecks } from "./SetupChecks";
 
 /** Every part of the protection, with its switch. */
 export default function ProtectionPage() {
@@ -56,6 +58,8 @@ export default function ProtectionPage() {
           </Answered>
         </section>
       )}
+      <SetupChecks />
+      <Backups />
       <ThreatDatabase error={errorOf === DEFINITIONS ? error : null}>
         <button className="button small" disabled={isLoading} onClick={protection.updateDefinitions}>
           {isLoading ? "Checking…" : "Check now"}

@@ -1,0 +1,71 @@
+#include "backups/backup_index.h"
+
+#include <fmt/format.h>
+
+#include "backups/original_file.h"
+#include "base/files.h"
+#include "base/logging.h"
+#include "base/text.h"
+
+namespace backups {
+
+namespace {
+
+constexpr uint64_t kLargestList = 256 * 1024 * 1024;
+
+/// FNV-1a: copies made earlier lie in folders with these names.
+uint64_t hash_of(std::string_view text) {
+  uint64_t hash = 0xcbf29ce484222325;
+  for (const char byte : text) hash = (hash ^ static_cast<uint8_t>(byte)) * 0x100000001b3;
+  return hash;
+}
+
+Result<BackupList> read_list(const std::filesystem::path& file) {
+  return record::read<BackupList>(TRY(files::read(file, kLargestList)));
+}
+
+}  // namespace
+
+BackupIndex::BackupIndex(std::filesystem::path folder)
+    : folder_(std::move(folder)), file_(folder_ / "backup_index.json") {}
+
+std::filesystem::path BackupIndex::place_of(const std::string& original_path, uint32_t version) const {
+  constexpr std::size_t kLongestName = 240;  // disks take 255 bytes, with the version before it
+  const std::string name = name_of(original_path).substr(0, kLongestName);
+  return folder_ / fmt::format("{:x}", hash_of(original_path)) /
+         fmt::format("v{}_{}", version, name.empty() ? "unknown" : text::valid_utf8(name));
+}
+
+BackupList BackupIndex::read() {
+  Result<BackupList> found = read_list(file_);
+  if (!found.ok()) {
+    is_unreadable_ = !files::is_gone(found.error());
+    if (is_unreadable_) logging::warn("The list of backups can't be read: {}", found.error().message);
+    return {};
+  }
+  for (auto& [path, versions] : *found) {
+    for (BackupEntry& entry : versions) {
+      // What the list says of places is not trusted: deleting a version would delete any file.
+      entry.original_path = path;
+      entry.backup_path = place_of(path, entry.version);
+    }
+    std::erase_if(versions, [](const BackupEntry& entry) {
+      const auto copy = files::facts(entry.backup_path, files::Links::Refuse);
+      return !copy.ok() && files::is_gone(copy.error());
+    });
+  }
+  std::erase_if(*found, [](const auto& file) { return file.second.empty(); });
+  return *std::move(found);
+}
+
+Result<> BackupIndex::write(const BackupList& list) {
+  for (int number = 1; is_unreadable_; ++number) {
+    const Result<> aside =
+        files::rename_new(file_, folder_ / fmt::format("backup_index (unreadable {}).json", number));
+    is_unreadable_ = !aside.ok() && !files::is_gone(aside.error());
+    if (is_unreadable_ && aside.error().system_error != EEXIST) return aside;
+  }
+  return files::replace(file_, json::write_indented(record::to_json(list)));
+}
+
+}  // namespace backups

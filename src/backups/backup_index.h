@@ -1,0 +1,37 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "backups/records.h"
+#include "base/result.h"
+
+namespace backups {
+
+/// All versions of each file, the oldest first, by the file's path. No file is without a version.
+using BackupList = std::map<std::string, std::vector<BackupEntry>>;
+
+/// The list of the local versions on the disk, beside their copies. One thread at a time.
+class BackupIndex {
+ public:
+  explicit BackupIndex(std::filesystem::path folder);
+
+  /// What the disk has, without versions whose copy is gone. A list that can't be read counts as empty.
+  BackupList read();
+
+  /// Replaces the list whole: after a failure the disk has the old one. One that could not be read is set
+  /// aside first, as it may tell which copies belong to which file.
+  Result<> write(const BackupList& list);
+
+  /// Where the copy of a version lies.
+  std::filesystem::path place_of(const std::string& original_path, uint32_t version) const;
+
+ private:
+  std::filesystem::path folder_;
+  std::filesystem::path file_;
+  bool is_unreadable_ = false;
+};
+
+}  // namespace backups

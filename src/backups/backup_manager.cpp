@@ -1,0 +1,258 @@
+#include "backups/backup_manager.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+#include "backups/original_file.h"
+#include "backups/restoring.h"
+#include "base/ids.h"
+#include "base/logging.h"
+
+namespace backups {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
+constexpr std::size_t kPiece = 256 * 1024;
+constexpr std::string_view kBackingUp = "Failed to backup file";
+/// Unfinished copies lie directly in the backup folder, and end so; so does an unfinished list.
+constexpr std::string_view kUnfinished = ".new";
+
+bool is_there(const fs::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
+
+void remove_unfinished(const fs::path& folder) {
+  std::error_code failure;
+  std::vector<fs::path> unfinished;
+  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
+    if (entry->path().extension() == kUnfinished) unfinished.push_back(entry->path());
+  for (const fs::path& file : unfinished) files::remove(file).ignore();
+}
+
+uint64_t total_size(const BackupList& list) {
+  uint64_t total = 0;
+  for (const auto& [path, versions] : list)
+    for (const BackupEntry& entry : versions) total += entry.size_bytes;
+  return total;
+}
+
+Result<> write_content(const OpenFile& source, const files::Facts& facts, const OpenFile& target) {
+  return read_unchanged(source, facts, kPiece,
+                        [&](std::string_view piece) { return files::write_all(target, piece); });
+}
+
+/// Gives the size. Its permissions are those of the file, for when that one is gone; we must be able to read
+/// it.
+Result<uint64_t> make_copy(const fs::path& file, const fs::path& copy_path) {
+  const OpenFile source = TRY(files::open_regular(file));
+  const files::Facts facts = TRY(files::facts(source));
+  const OpenFile copy = TRY(files::create_new(copy_path));
+  TRY(write_content(source, facts, copy));
+  files::set_mode(copy, (facts.mode & 0777) | 0400).ignore();  // not every disk has them
+  TRY(files::flush(copy));
+  return facts.size;
+}
+
+AppError no_backup() { return error::config("No backup found for this file"); }
+
+/// Takes the oldest of too many versions out of the list.
+std::optional<BackupEntry> drop_oldest(std::vector<BackupEntry>& versions, std::optional<uint32_t> keeping) {
+  if (versions.size() <= kMaxVersions) return std::nullopt;
+  const auto oldest =
+      std::ranges::find_if(versions, [&](const BackupEntry& entry) { return entry.version != keeping; });
+  if (oldest == versions.end()) return std::nullopt;
+  BackupEntry dropped = std::move(*oldest);
+  versions.erase(oldest);
+  return dropped;
+}
+
+}  // namespace
+
+/// New versions on their way into the list. Until they are made, nothing but unfinished copies is new on the
+/// disk.
+struct BackupManager::Changes {
+  struct Copy {
+    fs::path now, place;
+  };
+
+  explicit Changes(BackupList now) : list(std::move(now)) {}
+  Changes(const Changes&) = delete;
+  ~Changes() {
+    for (const Copy& copy : copies) files::remove(copy.now).ignore();
+  }
+
+  /// As it will be.
+  BackupList list;
+  std::vector<Copy> copies;
+  /// Copies that the list won't name any more.
+  std::vector<fs::path> dropped;
+};
+
+BackupManager::BackupManager(const fs::path& data_folder)
+    : folder_(data_folder / "ransomware_backups"), index_(folder_), list_(index_.read()) {
+  remove_unfinished(folder_);
+}
+
+Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::path& file,
+                                                   std::optional<uint32_t> keeping) {
+  const files::Facts facts = TRY(check_file(file));
+  if (total_size(changes.list) + facts.size > kMostBytes)
+    return error::config("Backup storage limit reached (2GB). Remove old backups.");
+  const std::string& path = file.native();
+  const auto known = changes.list.find(path);
+  uint32_t version = known == changes.list.end() ? 1 : known->second.back().version + 1;
+  // After a list was lost, its copies are still there.
+  while (is_there(index_.place_of(path, version))) ++version;
+  const fs::path place = index_.place_of(path, version);
+
+  for (const fs::path& folder : {folder_, place.parent_path()})
+    TRY(explain("Failed to create version dir", files::create_private_folder(folder)));
+  changes.copies.push_back({folder_ / (ids::uuid().substr(0, 8) + std::string(kUnfinished)), place});
+  const Result<uint64_t> size = make_copy(file, changes.copies.back().now);
+  if (!size.ok()) {
+    files::remove(changes.copies.back().now).ignore();
+    changes.copies.pop_back();
+    return explain(kBackingUp, size.error());
+  }
+
+  const std::string name = name_of(file);
+  NewEntry kept{.entry = {.original_path = path,
+                          .backup_path = place,
+                          .file_name = name.empty() ? "unknown" : name,
+                          .size_bytes = *size,
+                          .backed_up_at = times::rfc3339(times::now()),
+                          .version = version}};
+  std::vector<BackupEntry>& versions = changes.list[path];
+  versions.push_back(kept.entry);
+  while (const auto dropped = drop_oldest(versions, keeping)) {
+    changes.dropped.push_back(dropped->backup_path);
+    kept.removed = dropped->version;
+  }
+  return kept;
+}
+
+Result<> BackupManager::make(Changes& changes) {
+  for (Changes::Copy& copy : changes.copies) {
+    TRY(explain(kBackingUp, files::rename_new(copy.now, copy.place)));
+    copy.now = copy.place;
+    TRY(explain(kBackingUp, files::flush_folder(copy.place.parent_path())));
+  }
+  TRY(explain(kBackingUp, index_.write(changes.list)));
+  changes.copies.clear();
+  list_ = std::move(changes.list);
+  // Only now nothing names them any more.
+  for (const fs::path& copy : changes.dropped) files::remove(copy).ignore();
+  return {};
+}
+
+Result<BackupManager::NewEntry> BackupManager::backup_keeping(const fs::path& file,
+                                                              std::optional<uint32_t> keeping) {
+  Changes changes(list_);
+  NewEntry kept = TRY(add(changes, file, keeping));
+  TRY(make(changes));
+  return kept;
+}
+
+Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path& folder,
+                                                                 const std::stop_token& stop) {
+  constexpr std::size_t kTogether = 50;  // the list is written once for so many files
+  const std::vector<fs::path> files = TRY(files_in(folder));
+  std::vector<BackupEntry> done;
+  for (auto file = files.begin(); file != files.end() && !stop.stop_requested();) {
+    Changes changes(list_);
+    std::vector<BackupEntry> entries;
+    for (; file != files.end() && entries.size() < kTogether && !stop.stop_requested(); ++file) {
+      Result<NewEntry> kept = add(changes, *file, {});
+      if (kept.ok()) entries.push_back(std::move(kept->entry));
+      else warn_of_skipped(*file, kept.error());
+    }
+    const Result<> made = make(changes);
+    for (BackupEntry& entry : entries) {
+      if (made.ok()) done.push_back(std::move(entry));
+      else warn_of_skipped(entry.original_path, made.error());
+    }
+  }
+  return done;
+}
+
+Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::optional<uint32_t> version,
+                                              bool keep_current) {
+  const auto known = list_.find(path);
+  if (known == list_.end()) return no_backup();
+  const std::vector<BackupEntry> versions = known->second;  // keeping what the file holds changes the list
+  const auto chosen =
+      version ? std::ranges::find(versions, *version, &BackupEntry::version) : std::prev(versions.end());
+  if (chosen == versions.end()) return no_version(*version);
+  const Result<files::Facts> copy = files::facts(chosen->backup_path, files::Links::Refuse);
+  if (!copy.ok()) return error::config("Backup file is missing");
+
+  const auto is_held = [&](const BackupEntry& entry) {
+    return same_contents(path, entry.backup_path).value_or(false);
+  };
+  return restore_over(path,
+                      {.version = chosen->version,
+                       .find_held = [&]() -> Result<std::optional<uint32_t>> {
+                         if (is_held(*chosen)) return std::optional(chosen->version);
+                         const auto held = std::ranges::find_if(versions, is_held);
+                         return held == versions.end() ? std::nullopt : std::optional(held->version);
+                       },
+                       .keep = [&]() -> Result<NewVersion> {
+                         const NewEntry kept = TRY(backup_keeping(path, chosen->version));
+                         return NewVersion{kept.entry.version, kept.removed};
+                       },
+                       .write = [&](const OpenFile& target) -> Result<> {
+                         const OpenFile source =
+                             TRY(files::open_regular(chosen->backup_path, files::Links::Refuse));
+                         return write_content(source, TRY(files::facts(source)), target);
+                       },
+                       .mode = copy->mode},
+                      keep_current);
+}
+
+Result<> BackupManager::delete_backup(const std::string& path, uint32_t version) {
+  const auto known = list_.find(path);
+  if (known == list_.end()) return no_backup();
+  std::vector<BackupEntry>& versions = known->second;
+  const auto entry = std::ranges::find(versions, version, &BackupEntry::version);
+  if (entry == versions.end()) return no_version(version);
+  TRY(explain("Failed to delete backup", files::remove(entry->backup_path)));
+  versions.erase(entry);
+  if (versions.empty()) list_.erase(known);
+  // Where this fails, the next start sees that the copy is gone.
+  const Result<> written = index_.write(list_);
+  if (!written.ok()) logging::warn("The list of backups is not up to date: {}", written.error().message);
+  return {};
+}
+
+std::vector<BackupEntry> BackupManager::get_file_versions(const std::string& path) const {
+  const auto known = list_.find(path);
+  return known == list_.end() ? std::vector<BackupEntry>() : known->second;
+}
+
+std::vector<BackupEntry> BackupManager::all_versions() const {
+  std::vector<BackupEntry> all;
+  for (const auto& [path, versions] : list_) all.insert(all.end(), versions.begin(), versions.end());
+  return all;
+}
+
+BackupStats BackupManager::get_stats() const {
+  BackupStats stats{
+      .total_files = list_.size(), .total_size_bytes = total_size(list_), .backup_dir = folder_};
+  for (const auto& [path, versions] : list_) stats.total_versions += versions.size();
+  return stats;
+}
+
+Result<bool> same_contents(const fs::path& a, const fs::path& b) {
+  const OpenFile first = TRY(files::open_regular(a)), second = TRY(files::open_regular(b));
+  if (TRY(files::facts(first)).size != TRY(files::facts(second)).size) return false;
+  std::string piece(kPiece, '\0'), other(kPiece, '\0');
+  for (;;) {
+    const std::size_t count = TRY(files::read_piece(first, piece));
+    if (TRY(files::read_piece(second, other)) != count) return false;
+    if (std::string_view(piece).substr(0, count) != std::string_view(other).substr(0, count)) return false;
+    if (count == 0) return true;
+  }
+}
+
+}  // namespace backups

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "backups/backup_index.h"
+#include "backups/records.h"
+
+namespace backups {
+
+/// The versions that are kept in this person's own folder: up to five of each file, as plain copies. One
+/// thread at a time. Failures are sentences for the person.
+class BackupManager {
+ public:
+  /// Reads the list, and removes the copies that a crash left unfinished.
+  explicit BackupManager(const std::filesystem::path& data_folder);
+
+  struct NewEntry {
+    BackupEntry entry;
+    /// The version that made room for it.
+    std::optional<uint32_t> removed;
+  };
+  /// Keeps what the file holds now. Of more than five versions the oldest goes, but never `keeping`.
+  Result<NewEntry> backup_keeping(const std::filesystem::path& file, std::optional<uint32_t> keeping = {});
+
+  /// Backs up each file that lies directly in the folder. Those that fail are logged and left out. Ends early
+  /// when asked to, with those that are done.
+  Result<std::vector<BackupEntry>> backup_directory(const std::filesystem::path& folder,
+                                                    const std::stop_token& stop);
+
+  /// Brings a version back, the newest unless one is named.
+  Result<RestoreOutcome> restore(const std::string& path, std::optional<uint32_t> version, bool keep_current);
+
+  /// For good. It makes room on a full disk.
+  Result<> delete_backup(const std::string& path, uint32_t version);
+
+  /// The oldest first; none for a path without any.
+  std::vector<BackupEntry> get_file_versions(const std::string& path) const;
+  /// The versions of all files, file by file.
+  std::vector<BackupEntry> all_versions() const;
+  BackupStats get_stats() const;
+
+ private:
+  struct Changes;
+  Result<NewEntry> add(Changes& changes, const std::filesystem::path& file, std::optional<uint32_t> keeping);
+  Result<> make(Changes& changes);
+
+  std::filesystem::path folder_;
+  BackupIndex index_;
+  BackupList list_;
+};
+
+/// Whether two files hold the same bytes.
+Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b);
+
+}  // namespace backups

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "backups/records.h"
+#include "base/files.h"
+
+namespace backups {
+
+/// A version that was just made, and the one that made room for it.
+struct NewVersion {
+  uint32_t version = 0;
+  std::optional<uint32_t> removed;
+};
+
+/// What a restore needs of the place where the versions are.
+struct Restore {
+  /// The one to bring back.
+  uint32_t version = 0;
+  /// The version whose content the file has now: the chosen one, if several have it.
+  std::function<Result<std::optional<uint32_t>>()> find_held;
+  /// Makes a version of what the file holds now.
+  std::function<Result<NewVersion>()> keep;
+  /// Writes the chosen version's content. What it wrote counts only once it succeeds.
+  std::function<Result<>(const OpenFile& target)> write;
+  /// The permissions that a file gets which was gone.
+  uint32_t mode = 0600;
+};
+
+/// Brings a version back over the person's file, after keeping what it holds. The file has its old content or
+/// the new one at every moment; when somebody changes it meanwhile, it stays as it is.
+Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
+                                    bool keep_current);
+
+}  // namespace backups

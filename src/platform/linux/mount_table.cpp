@@ -1,0 +1,47 @@
+#include "platform/linux/mount_table.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "base/files.h"
+
+namespace platform {
+
+namespace {
+
+/// Blanks and the like stand there as a backslash and three octal digits.
+std::string unescape(std::string_view text) {
+  const auto is_octal = [](char c) { return c >= '0' && c <= '7'; };
+  std::string plain;
+  while (!text.empty()) {
+    if (text.size() >= 4 && text[0] == '\\' && std::ranges::all_of(text.substr(1, 3), is_octal)) {
+      plain += static_cast<char>((text[1] - '0') * 64 + (text[2] - '0') * 8 + (text[3] - '0'));
+      text.remove_prefix(4);
+    } else {
+      plain += text[0];
+      text.remove_prefix(1);
+    }
+  }
+  return plain;
+}
+
+}  // namespace
+
+Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root) {
+  constexpr uint64_t kMostRead = 16 * 1024 * 1024;
+  std::istringstream lines(TRY(files::read(root / "proc/self/mountinfo", kMostRead)));
+  std::vector<Mount> mounts;
+  for (std::string line; std::getline(lines, line);) {
+    // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw"
+    std::istringstream words(line);
+    std::string id, parent, device, top, point, word, kind, source;
+    words >> id >> parent >> device >> top >> point;
+    while (words >> word && word != "-") {
+    }
+    words >> kind >> source;
+    mounts.push_back({unescape(point), std::move(device), std::move(kind), unescape(source)});
+  }
+  return mounts;
+}
+
+}  // namespace platform

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+
+namespace platform {
+
+struct Mount {
+  std::filesystem::path point;
+  /// Numbers that all mounts of one file system share: "98:0".
+  std::string device;
+  /// The file system's, such as "ext4".
+  std::string kind;
+  /// Such as "/dev/sdb1"; other file systems have texts of their own.
+  std::string source;
+};
+
+/// All mounts in their order: of two at one place, the later one covers the other. Tests bring a `root` of
+/// their own.
+Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root = "/");
+
+}  // namespace platform

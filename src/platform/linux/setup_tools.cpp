@@ -1,0 +1,102 @@
+#include "platform/setup_tools.h"
+
+#include <algorithm>
+#include <glib.h>
+#include <sstream>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "platform/firewall.h"
+#include "platform/linux/disk_encryption.h"
+
+namespace platform {
+
+namespace {
+
+namespace fs = std::filesystem;
+using Answer = std::optional<std::string>;
+
+bool is_there(const fs::path& file) { return files::facts(file).ok(); }
+
+Answer firewall(const fs::path& root) {
+  switch (firewall_state(root)) {
+    case FirewallState::Enabled: return "Firewall is enabled. (State = 1)";
+    case FirewallState::Disabled: return "Firewall is disabled. (State = 0)";
+    case FirewallState::Unknown: break;
+  }
+  return std::nullopt;
+}
+
+Answer disk_encryption(const fs::path& root) {
+  const std::optional<bool> encrypted = disks_are_encrypted(root);
+  if (!encrypted) return std::nullopt;
+  return *encrypted ? "FileVault is On." : "FileVault is Off.";
+}
+
+/// Whether apt does this by itself; it has a number of days for it, or "always". What it isn't told, it
+/// doesn't do.
+Answer updates(const fs::path& root, std::string_view what) {
+  const auto told = hidden::output_within({root / "usr/bin/apt-config", {"dump"}}, std::chrono::seconds(5));
+  if (!told) return std::nullopt;
+  // APT::Periodic::Update-Package-Lists "1";
+  const auto setting = [&](std::string_view name, std::string value) {
+    const std::string begin = "apt::periodic::" + std::string(name) + " \"";
+    std::istringstream lines(text::ascii_lower(told->standard_output));
+    for (std::string line; std::getline(lines, line);) {
+      if (line.starts_with(begin)) value = line.substr(begin.size(), line.rfind('"') - begin.size());
+    }
+    return value.find_first_not_of('0') != std::string::npos;
+  };
+  return setting("enable", "1") && setting(what, "0") ? "1" : "0";
+}
+
+Answer security_updates(const fs::path& root) {
+  // Its settings stay behind when it is removed.
+  if (is_there(root / "usr/bin/apt-config") && !is_there(root / "usr/bin/unattended-upgrade")) return "0";
+  return updates(root, "unattended-upgrade");
+}
+
+/// In the order in which lightdm reads them.
+std::vector<fs::path> lightdm_settings(const fs::path& root) {
+  std::vector<fs::path> all;
+  for (const char* folder :
+       {"usr/share/lightdm/lightdm.conf.d", "etc/xdg/lightdm/lightdm.conf.d", "etc/lightdm/lightdm.conf.d"}) {
+    std::vector<fs::path> found;
+    std::error_code none;
+    for (fs::directory_iterator file(root / folder, none), end; !none && file != end; file.increment(none))
+      if (file->path().extension() == ".conf") found.push_back(file->path());
+    std::ranges::sort(found);
+    std::ranges::move(found, std::back_inserter(all));
+  }
+  all.push_back(root / "etc/lightdm/lightdm.conf");
+  return all;
+}
+
+/// Of all that let people sign in, only lightdm knows a guest, and only with a script that Debian leaves out.
+Answer guest(const fs::path& root) {
+  if (!is_there(root / "usr/sbin/lightdm") || !is_there(root / "usr/sbin/guest-account")) return "0";
+  bool is_allowed = true;
+  for (const fs::path& file : lightdm_settings(root)) {
+    std::istringstream lines(files::read(file, 1024 * 1024).value_or(""));
+    for (std::string line; std::getline(lines, line);) {
+      std::erase_if(line, [](char c) { return c == ' ' || c == '\t' || c == '\r'; });
+      if (line.starts_with("allow-guest=")) is_allowed = line == "allow-guest=true";
+    }
+  }
+  return is_allowed ? "1" : "0";
+}
+
+}  // namespace
+
+std::optional<std::string> ask_setup_tool(const hidden::Command& tool, const fs::path& root) {
+  const std::string name = fs::path(tool.program).filename();
+  const std::string what = tool.arguments.empty() ? "" : tool.arguments.back();
+  if (name == "socketfilterfw") return firewall(root);
+  if (name == "fdesetup") return disk_encryption(root);
+  if (what == "AutomaticCheckEnabled") return updates(root, "update-package-lists");
+  if (what == "CriticalUpdateInstall") return security_updates(root);
+  if (what == "GuestEnabled") return guest(root);
+  return std::nullopt;
+}
+
+}  // namespace platform

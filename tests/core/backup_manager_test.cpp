@@ -1,0 +1,311 @@
+#include "backups/backup_manager.h"
+
+#include <fmt/format.h>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/xattr.h>
+
+#include "base/files.h"
+#include "file_steps.h"
+#include "private_folder.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using backups::BackupManager;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class LocalBackups : public testing::Test {
+ protected:
+  void write(const std::string& content) { std::ofstream(file_) << content; }
+  std::string content() { return files::read(file_, 1 << 20).value(); }
+
+  /// Backs up "1", "2" and so on.
+  void keep(int count) {
+    for (int i = 1; i <= count; ++i) {
+      write(std::to_string(i));
+      manager_.backup_keeping(file_).value();
+    }
+  }
+
+  /// The content of each version: "2 3 4 5 6".
+  static std::string versions_in(const BackupManager& manager) {
+    std::string all;
+    for (const auto& entry : manager.all_versions())
+      all += fmt::format("{}{}", all.empty() ? "" : " ",
+                         files::read(entry.backup_path, 1 << 20).value_or("gone"));
+    return all;
+  }
+
+  /// What is in a folder, but for other folders.
+  static std::vector<std::string> names_in(const fs::path& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(folder))
+      if (!entry.is_directory()) names.push_back(entry.path().filename());
+    std::ranges::sort(names);
+    return names;
+  }
+
+  PrivateFolder folder_;
+  const fs::path data_ = folder_.path() / "data", copies_ = data_ / "ransomware_backups";
+  const fs::path file_ = folder_.path() / "my file.txt";
+  BackupManager manager_{data_};
+};
+
+TEST_F(LocalBackups, TheSixthVersionDropsTheFirstAndARestoreCanBeUndone) {
+  EXPECT_FALSE(fs::exists(copies_));
+  keep(5);
+  write("6");
+  EXPECT_EQ(manager_.backup_keeping(file_).value().removed, 1);
+  EXPECT_EQ(versions_in(manager_), "2 3 4 5 6");
+
+  write("now");
+  const auto outcome = manager_.restore(file_, 2, true).value();
+  EXPECT_EQ(record::write(outcome),
+            R"({"version":2,"kept_as":7,"kept_new":true,"removed":3,"unchanged":false,)"
+            R"("could_not_keep":null,"not_kept":false})");
+  EXPECT_EQ(content(), "2");
+  EXPECT_EQ(versions_in(manager_), "2 4 5 6 now");
+  EXPECT_EQ(versions_in(BackupManager(data_)), "2 4 5 6 now");
+
+  const auto undone = manager_.restore(file_, 7, true).value();
+  EXPECT_EQ(undone.kept_as, 2);
+  EXPECT_FALSE(undone.kept_new);
+  EXPECT_EQ(content(), "now");
+  EXPECT_TRUE(manager_.restore(file_, {}, true)->unchanged);
+
+  write("lost");
+  EXPECT_TRUE(manager_.restore(file_, 4, false)->not_kept);
+  EXPECT_EQ(content(), "4");
+}
+
+TEST_F(LocalBackups, AFileThatWasGoneComesBackWithItsFolderAndItsPermissions) {
+  const fs::path path = folder_.path() / "a/b/tool";
+  fs::create_directories(path.parent_path());
+  std::ofstream(path) << "run";
+  fs::permissions(path, fs::perms(0750));
+  manager_.backup_keeping(path).value();
+  fs::remove_all(folder_.path() / "a");
+  EXPECT_EQ(manager_.restore(path, {}, true)->kept_as, std::nullopt);
+  EXPECT_EQ(files::facts(path)->mode, 0750u);
+  EXPECT_EQ(files::read(path, 10).value(), "run");
+}
+
+TEST_F(LocalBackups, ARestoredFileKeepsItsPermissionsAndMarksAndTheLinkToIt) {
+  keep(1);
+  const fs::path link = folder_.path() / "link";
+  fs::create_symlink("my file.txt", link);
+  manager_.backup_keeping(link).value();
+  write("now");
+  fs::permissions(file_, fs::perms(0640));
+  const bool has_marks = ::setxattr(file_.c_str(), "user.mark", "x", 1, 0) == 0;
+  manager_.restore(link, 1, true).value();
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_EQ(content(), "1");
+  EXPECT_EQ(files::facts(file_)->mode, 0640u);
+  char mark = ' ';
+  EXPECT_EQ(::getxattr(file_.c_str(), "user.mark", &mark, 1) == 1, has_marks);
+
+  fs::remove(file_);
+  manager_.restore(link, 1, true).value();
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_EQ(content(), "1");
+}
+
+TEST_F(LocalBackups, WhatCanNotBeBackedUpSaysWhy) {
+  const fs::path large = folder_.path() / "large";
+  std::ofstream(large) << "x";
+  fs::resize_file(large, 100 * 1024 * 1024 + 1);
+  const std::pair<fs::path, const char*> cases[] = {
+      {folder_.path(), "That is a folder. Back up one file at a time."},
+      {folder_.path() / "none", "No file was found at that path."},
+      {"", "No file was found at that path."},
+      {file_.native() + std::string("\0.txt", 5), "No file was found at that path."},
+      {"my file.txt", "Give the whole path, from the first \"/\" on."},
+      {folder_.path() / "\xFF", "Its path is not valid text, so its versions could not be told from others."},
+      {large, "File too large for backup (>100MB)"},
+  };
+  for (const auto& [path, why] : cases) EXPECT_EQ(manager_.backup_keeping(path).error().message, why);
+  EXPECT_EQ(manager_.restore(file_, {}, true).error().message, "No backup found for this file");
+  keep(1);
+  EXPECT_EQ(manager_.restore(file_, 7, true).error().message, "Version 7 not found");
+  EXPECT_EQ(manager_.delete_backup(file_, 7).error().message, "Version 7 not found");
+  fs::remove(file_);
+  fs::create_directory(file_);
+  EXPECT_THAT(manager_.restore(file_, 1, true).error().message, HasSubstr("Something that is not a file"));
+}
+
+TEST_F(LocalBackups, AFullStoreRefusesMoreAndARestoreSaysSo) {
+  keep(1);
+  std::string list = files::read(copies_ / "backup_index.json", 1 << 20).value();
+  list.replace(list.find("\"size_bytes\": 1"), 15, "\"size_bytes\": 2147483647");
+  files::replace(copies_ / "backup_index.json", list).value();
+  BackupManager full(data_);
+  write("now");
+  EXPECT_EQ(full.restore(file_, 1, true)->could_not_keep,
+            "Backup storage limit reached (2GB). Remove old backups.");
+  EXPECT_EQ(content(), "now");
+}
+
+TEST_F(LocalBackups, AFoldersFilesAreBackedUpButNoLinkAndNoNameThatIsNoText) {
+  const fs::path folder = folder_.path() / "many";
+  fs::create_directories(folder / "below");
+  for (int i = 0; i < 120; ++i) std::ofstream(folder / std::to_string(i)) << i;
+  std::ofstream(folder / "\xFF") << "x";
+  std::ofstream(folder / "below/file") << "x";
+  std::ofstream(folder / std::string(255, 'x')) << "x";
+  fs::create_symlink("1", folder / "link");
+  EXPECT_EQ(manager_.backup_directory(folder, {})->size(), 121u);
+  const BackupManager next(data_);
+  EXPECT_EQ(next.get_stats().total_files, 121u);
+  EXPECT_EQ(next.get_stats().total_versions, 121u);
+  EXPECT_EQ(files::read(next.get_file_versions(folder / "77").at(0).backup_path, 10).value(), "77");
+  EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"});
+
+  std::stop_source stop;
+  stop.request_stop();
+  EXPECT_EQ(manager_.backup_directory(folder, stop.get_token())->size(), 0u);
+  EXPECT_EQ(manager_.backup_directory(file_, {}).error().message, "Directory does not exist");
+}
+
+TEST_F(LocalBackups, AListThatCanNotBeReadIsSetAsideAndItsCopiesStay) {
+  keep(2);
+  for (const char* damaged : {"", "{\"/a\":[{\"version\":1}]}"}) {
+    std::ofstream(copies_ / "backup_index.json") << damaged;
+    BackupManager next(data_);
+    EXPECT_EQ(versions_in(next), "");
+    write("next");
+    next.backup_keeping(file_).value();
+    EXPECT_EQ(versions_in(BackupManager(data_)), "next");
+  }
+  EXPECT_THAT(names_in(copies_), ElementsAre("backup_index (unreadable 1).json",
+                                             "backup_index (unreadable 2).json", "backup_index.json"));
+  const fs::path folder = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
+  EXPECT_EQ(names_in(folder).size(), 4u);
+  EXPECT_EQ(files::read(folder / "v1_my file.txt", 10).value(), "1");
+}
+
+TEST_F(LocalBackups, AListNeverLeadsToOtherFiles) {
+  keep(1);
+  const fs::path treasure = folder_.path() / "treasure";
+  std::ofstream(treasure) << "mine";
+  std::string list = files::read(copies_ / "backup_index.json", 1 << 20).value();
+  const std::string place = manager_.all_versions().at(0).backup_path;
+  list.replace(list.find(place), place.size(), treasure);
+  files::replace(copies_ / "backup_index.json", list).value();
+  BackupManager(data_).delete_backup(file_, 1).value();
+  EXPECT_TRUE(fs::exists(treasure));
+  EXPECT_FALSE(fs::exists(place));
+}
+
+/// The file is saved anew right before each step of the work.
+TEST_F(LocalBackups, AFileThatChangesMeanwhileIsNeitherMixedNorLost) {
+  const std::string old(400'000, 'o'), saved(400'000, 's');
+  write("first");
+  manager_.backup_keeping(file_).value();
+  for (const bool restores : {false, true}) {
+    int lost = 0;
+    bool has_saved = true;
+    for (int step = 0; has_saved; ++step) {
+      SCOPED_TRACE(fmt::format("restores: {}, step {}", restores, step));
+      write(old);
+      has_saved = false;
+      file_steps::interrupt(step, [&] {
+        has_saved = true;
+        write(saved);
+      });
+      const Result<> done = [&]() -> Result<> {
+        if (restores) TRY(manager_.restore(file_, 1, true));
+        else TRY(manager_.backup_keeping(file_, 1));
+        return {};
+      }();
+      file_steps::interrupt(-1, nullptr);
+      if (!done.ok()) {
+        EXPECT_THAT(done.error().message, testing::AnyOf(HasSubstr("The file changed while"),
+                                                         HasSubstr("It changed in the meantime")));
+      }
+      const bool is_kept = versions_in(manager_).find(saved) != std::string::npos;
+      if (has_saved && content() != saved && !is_kept) ++lost;
+      for (const auto& entry : manager_.all_versions())
+        EXPECT_THAT(files::read(entry.backup_path, 1 << 20).value(), testing::AnyOf("first", old, saved));
+      while (manager_.all_versions().size() > 1)
+        manager_.delete_backup(file_, manager_.all_versions().back().version).value();
+    }
+    EXPECT_LE(lost, restores ? 1 : 0);  // between the last look and the new name there is one instant
+  }
+}
+
+TEST_F(LocalBackups, AVersionThatCanNotBeDeletedStaysListed) {
+  keep(2);
+  const fs::path copy = manager_.all_versions().at(0).backup_path;
+  fs::remove(copy);
+  fs::create_directory(copy);
+  EXPECT_THAT(manager_.delete_backup(file_, 1).error().message, HasSubstr("Failed to delete backup: "));
+  EXPECT_EQ(manager_.get_stats().total_versions, 2u);
+  fs::remove(copy);
+  manager_.delete_backup(file_, 1).value();  // somebody deleted it by hand
+  EXPECT_EQ(versions_in(manager_), "2");
+}
+
+/// Backs up, restores and deletes, each with five versions there, while the disk fills up or the program dies
+/// at any step.
+class InterruptedBackups : public LocalBackups, public testing::WithParamInterface<bool> {
+ protected:
+  using Work = void (*)(BackupManager&, const fs::path&);
+
+  void check(Work work, const std::vector<std::string>& outcomes) {
+    keep(5);
+    const fs::path five = folder_.path() / "five";
+    fs::rename(data_, five);
+    bool is_over = false;
+    for (int step = 0; !is_over; ++step) {
+      SCOPED_TRACE(fmt::format("step {}", step));
+      fs::remove_all(data_);
+      fs::copy(five, data_, fs::copy_options::recursive);
+      manager_ = BackupManager(data_);
+      write("now");
+      if (GetParam()) {
+        is_over = !file_steps::killed_at(step, [&] { work(manager_, file_); });
+      } else {
+        is_over = true;
+        file_steps::interrupt(step, [&] {
+          is_over = false;
+          file_steps::fill_disk(true);
+        });
+        work(manager_, file_);
+        file_steps::interrupt(-1, nullptr);
+        file_steps::fill_disk(false);
+        EXPECT_THAT(outcomes, testing::Contains(content() + ": " + versions_in(manager_)));
+      }
+      BackupManager next(data_);
+      EXPECT_THAT(outcomes, testing::Contains(content() + ": " + versions_in(next)));
+      EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"});
+      write("other");
+      next.restore(file_, 5, true).value();
+      EXPECT_EQ(names_in(folder_.path()), std::vector<std::string>{"my file.txt"});
+      EXPECT_TRUE(!is_over || step > 3);
+    }
+  }
+};
+
+TEST_P(InterruptedBackups, ABackupWithRotation) {
+  check([](BackupManager& manager, const fs::path& file) { manager.backup_keeping(file).ignore(); },
+        {"now: 1 2 3 4 5", "now: 2 3 4 5 now"});
+}
+
+TEST_P(InterruptedBackups, ARestore) {
+  check([](BackupManager& manager, const fs::path& file) { manager.restore(file, 2, true).ignore(); },
+        {"now: 1 2 3 4 5", "now: 2 3 4 5 now", "2: 2 3 4 5 now"});
+}
+
+TEST_P(InterruptedBackups, ADeletion) {
+  check([](BackupManager& manager, const fs::path& file) { manager.delete_backup(file, 2).ignore(); },
+        {"now: 1 2 3 4 5", "now: 1 3 4 5"});
+}
+
+INSTANTIATE_TEST_SUITE_P(, InterruptedBackups, testing::Bool(),
+                         [](const auto& suite) { return suite.param ? "ByDeath" : "ByAFullDisk"; });
+
+}  // namespace

@@ -1,0 +1,314 @@
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <glib.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "base/files.h"
+#include "private_folder.h"
+#include "setup_checks/system_checks.h"
+#include "setup_checks/temporary_files.h"
+#include "test_clock.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace setup_checks;
+namespace fs = std::filesystem;
+
+/// "Pass: The guest user is off."
+std::string told(const std::vector<VulnerabilityCheck>& checks, std::string_view id) {
+  const auto found = std::ranges::find(checks, id, &VulnerabilityCheck::id);
+  std::string status = json::write(record::to_json(found->status));
+  return status.substr(1, status.size() - 2) + ": " + found->description;
+}
+
+TEST(SetupChecks, ReadTheWordsOfTheSystemsTools) {
+  using Words = std::optional<std::string>;
+  const struct {
+    const char* id;
+    Words first, second;
+    const char* told;
+  } cases[] = {
+      {"os_version", "15\n", {}, "Pass: macOS 15 gets security updates."},
+      {"os_version", "14.7.2", {}, "Warning: macOS 14.7.2 no longer gets security updates from Apple."},
+      {"os_version", "+", {}, "Unknown: Could not read the macOS version."},
+      {"os_version", "4294967296.1", {}, "Unknown: Could not read the macOS version."},
+      {"os_version", {}, {}, "Unknown: Could not read the macOS version."},
+      {"firewall", "Firewall is ENABLED. (State = 1)", {}, "Pass: The macOS firewall is on."},
+      {"firewall", "Firewall is disabled. (State = 0)", {}, "Fail: The macOS firewall is off."},
+      {"firewall", "", {}, "Unknown: Could not read the firewall's state."},
+      {"disk_encryption", "FileVault is On.", {}, "Pass: FileVault encrypts this Mac's disk."},
+      {"disk_encryption",
+       "Decryption in progress: 7%",
+       {},
+       "Warning: FileVault is off: anyone with this Mac's disk can read it."},
+      {"auto_updates", " 0\n", "1", "Warning: This Mac does not check for updates by itself."},
+      {"auto_updates", "00", "0",
+       "Warning: Security responses and system files are not installed by themselves."},
+      {"auto_updates", "", "",
+       "Pass: This Mac checks for updates and installs security responses by itself."},
+      {"auto_updates", "1", {}, "Unknown: Could not read how this Mac is updated."},
+      {"auto_updates", {}, "1", "Unknown: Could not read how this Mac is updated."},
+      {"sip", "System Integrity Protection status: enabled.", {}, "Pass: System Integrity Protection is on."},
+      {"gatekeeper",
+       "assessments disabled",
+       {},
+       "Fail: Gatekeeper is off: any app opens without being checked."},
+      {"guest_account",
+       "1",
+       {},
+       "Warning: The guest user is on: anyone can sign in to this Mac without a password."},
+      {"guest_account", "", {}, "Pass: The guest user is off."},
+      {"guest_account", {}, {}, "Unknown: Could not read whether the guest user is on."},
+  };
+  for (const auto& each : cases) {
+    const auto answer = [&](const hidden::Command& tool) {
+      return tool.arguments.back() == "CriticalUpdateInstall" ? each.second : each.first;
+    };
+    const auto all = checks({}, {}, {.tool = answer, .port = [](uint16_t) { return false; }});
+    EXPECT_EQ(all.size(), 12u);
+    EXPECT_EQ(told(all, each.id), each.told);
+    for (const VulnerabilityCheck& check : all) {
+      const bool has_none =
+          check.status == CheckStatus::Pass || check.id == "antivirus" || check.id == "password_policy";
+      EXPECT_EQ(check.recommendation.has_value(), !has_none) << check.id;
+    }
+  }
+}
+
+TEST(SetupChecks, NameWhatOthersCanReach) {
+  const auto with = [](std::set<uint16_t> open) {
+    return checks({}, {},
+                  {.tool = [](const auto&) { return std::nullopt; },
+                   .port = [=](uint16_t port) { return open.contains(port); }});
+  };
+  EXPECT_EQ(told(with({}), "remote_desktop"), "Pass: Remote Login and Screen Sharing are off.");
+  EXPECT_EQ(told(with({5900}), "remote_desktop"),
+            "Warning: Screen Sharing is on: this Mac can be reached from other computers.");
+  EXPECT_EQ(told(with({22}), "remote_desktop"),
+            "Warning: Remote Login (SSH) is on: this Mac can be reached from other computers.");
+  EXPECT_EQ(told(with({22, 5900}), "remote_desktop"),
+            "Warning: Remote Login (SSH) and Screen Sharing are on: this Mac can be reached from other "
+            "computers.");
+  EXPECT_EQ(told(with({445}), "open_shares"),
+            "Warning: File Sharing is on: this Mac's shared folders can be reached from the network.");
+
+  const OpenFile socket(::socket(AF_INET, SOCK_STREAM, 0));
+  sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof address;
+  ::bind(socket.number(), reinterpret_cast<sockaddr*>(&address), size);
+  ::getsockname(socket.number(), reinterpret_cast<sockaddr*>(&address), &size);
+  EXPECT_FALSE(accepts_connections(ntohs(address.sin_port)));
+  ::listen(socket.number(), 1);
+  EXPECT_TRUE(accepts_connections(ntohs(address.sin_port)));
+}
+
+/// A made-up computer, by its files.
+class MadeUpComputer : public testing::Test {
+ protected:
+  void write(const fs::path& file, const std::string& content) {
+    fs::create_directories((root_ / file).parent_path());
+    files::replace(root_ / file, content).value();
+  }
+  void link(const fs::path& file, const fs::path& target) {
+    fs::create_directories((root_ / file).parent_path());
+    fs::create_symlink(target, root_ / file);
+  }
+  void start_anew() {
+    fs::remove_all(root_);
+    fs::create_directories(root_);
+  }
+  std::string check(std::string_view id) {
+    const auto ask = [&](const hidden::Command& tool) { return platform::ask_setup_tool(tool, root_); };
+    return told(checks({}, {}, {.tool = ask, .port = [](uint16_t) { return false; }}), id);
+  }
+
+  PrivateFolder folder_;
+  const fs::path root_ = folder_.path() / "root";
+};
+
+TEST_F(MadeUpComputer, Firewall) {
+  const auto with_ufw = [&](const std::string& enabled) {
+    start_anew();
+    write("usr/sbin/ufw", "");
+    write("etc/ufw/ufw.conf", "ENABLED=" + enabled + "\n");
+    write("etc/default/ufw", "DEFAULT_INPUT_POLICY=\"DROP\"\n");
+    return check("firewall");
+  };
+  EXPECT_EQ(with_ufw("yes"), "Pass: The macOS firewall is on.");
+  EXPECT_EQ(with_ufw("no"), "Fail: The macOS firewall is off.");
+  start_anew();
+  EXPECT_EQ(check("firewall"), "Unknown: Could not read the firewall's state.");
+  write("usr/sbin/nft", "");
+  write("etc/nftables.conf", "table inet filter {}");
+  EXPECT_EQ(check("firewall"), "Unknown: Could not read the firewall's state.");
+}
+
+TEST_F(MadeUpComputer, DiskEncryption) {
+  // sda2 is a plain partition. dm-0 is encrypted and on it; the volumes dm-1 and dm-2 are on dm-0, dm-3 is on
+  // sda2.
+  const auto make_devices = [&] {
+    start_anew();
+    const std::string uuids[] = {"CRYPT-LUKS2-1", "LVM-1", "LVM-2", "LVM-3"};
+    const std::string below[] = {"sda/sda2", "dm-0", "dm-0", "sda/sda2"};
+    write("sys/devices/sda/sda2/partition", "2\n");
+    fs::create_directories(root_ / "sys/devices/sda/slaves");
+    link("sys/dev/block/8:2", "../../devices/sda/sda2");
+    for (int i = 0; i < 4; ++i) {
+      const std::string name = "dm-" + std::to_string(i);
+      write("sys/devices/" + name + "/dm/uuid", uuids[i] + "\n");
+      link("sys/devices/" + name + "/slaves/x", "../../" + below[i]);
+      link("sys/dev/block/253:" + std::to_string(i), "../../devices/" + name);
+      link("sys/class/block/" + name, "../../devices/" + name);
+      write("dev/" + name, "");
+    }
+    link("dev/mapper/all", "../dm-0");
+  };
+  const std::string on = "Pass: FileVault encrypts this Mac's disk.";
+  const std::string off = "Warning: FileVault is off: anyone with this Mac's disk can read it.";
+  const struct {
+    const char* about;
+    std::string system, home;
+    std::string told;
+  } cases[] = {
+      {"all on LVM in an encrypted device", "253:1 ext4 /dev/mapper/vg-root", "", on},
+      {"nothing encrypted", "8:2 ext4 /dev/sda2", "", off},
+      {"only home", "253:3 ext4 /dev/mapper/a", "253:2 ext4 /dev/mapper/b", off},
+      {"only /", "253:1 ext4 /dev/mapper/a", "8:2 ext4 /dev/sda2", off},
+      {"both, apart", "253:1 ext4 /dev/mapper/a", "253:2 xfs /dev/mapper/b", on},
+      {"btrfs in an encrypted device", "0:35 btrfs /dev/mapper/all", "0:35 btrfs /dev/mapper/all", on},
+      {"btrfs on a plain volume", "0:35 btrfs /dev/dm-3", "", off},
+      {"no device", "0:40 overlay overlay", "", "Unknown: Could not read FileVault's state."},
+  };
+  for (const auto& each : cases) {
+    make_devices();
+    std::string mounts;
+    for (const auto& [point, mount] :
+         {std::pair(std::string("/"), each.system), std::pair(std::string(g_get_home_dir()), each.home)}) {
+      const auto blank = mount.find(' ');
+      if (!mount.empty())
+        mounts += "1 1 " + mount.substr(0, blank) + " / " + point + " rw -" + mount.substr(blank) + " rw\n";
+    }
+    write("proc/self/mountinfo", mounts);
+    EXPECT_EQ(check("disk_encryption"), each.told) << each.about;
+  }
+}
+
+TEST_F(MadeUpComputer, AutomaticUpdates) {
+  EXPECT_EQ(check("auto_updates"), "Unknown: Could not read how this Mac is updated.");
+  const std::string lists = "APT::Periodic::Update-Package-Lists \"1\";\n";
+  const std::string installs = "APT::Periodic::Unattended-Upgrade \"always\";\n";
+  const std::string no_checks = "Warning: This Mac does not check for updates by itself.";
+  const std::pair<std::string, std::string> cases[] = {
+      {lists + installs, "Pass: This Mac checks for updates and installs security responses by itself."},
+      {lists, "Warning: Security responses and system files are not installed by themselves."},
+      {"APT::Periodic::Update-Package-Lists \"0\";\n" + installs, no_checks},
+      {lists + installs + "APT::Periodic::Enable \"0\";\n", no_checks},
+      {"APT \"\";\n", no_checks},
+  };
+  for (const auto& [settings, told] : cases) {
+    start_anew();
+    write("usr/bin/apt-config", "#!/bin/sh\ncat <<END\n" + settings + "END\n");
+    fs::permissions(root_ / "usr/bin/apt-config", fs::perms(0700));
+    write("usr/bin/unattended-upgrade", "");
+    EXPECT_EQ(check("auto_updates"), told) << settings;
+  }
+  fs::remove(root_ / "usr/bin/unattended-upgrade");
+  write("usr/bin/apt-config", "#!/bin/sh\necho '" + lists + installs + "'\n");
+  fs::permissions(root_ / "usr/bin/apt-config", fs::perms(0700));
+  EXPECT_EQ(check("auto_updates"),
+            "Warning: Security responses and system files are not installed by themselves.");
+}
+
+TEST_F(MadeUpComputer, GuestUser) {
+  const std::string off = "Pass: The guest user is off.";
+  EXPECT_EQ(check("guest_account"), off);
+  write("usr/sbin/lightdm", "");
+  EXPECT_EQ(check("guest_account"), off);
+  write("usr/sbin/guest-account", "");
+  EXPECT_EQ(check("guest_account"),
+            "Warning: The guest user is on: anyone can sign in to this Mac without a password.");
+  write("usr/share/lightdm/lightdm.conf.d/50-disable-guest.conf", "[Seat:*]\nallow-guest = false\n");
+  EXPECT_EQ(check("guest_account"), off);
+}
+
+class TempFolder : public testing::Test {
+ protected:
+  fs::path make(const std::string& name, const std::string& content = "12345") {
+    fs::create_directories((top_ / name).parent_path());
+    files::replace(top_ / name, content).value();
+    return top_ / name;
+  }
+  std::string check(std::chrono::nanoseconds longest = 12s) {
+    return told({temp_files_check({folder_.path() / "none", top_}, {}, longest)}, "temp_files");
+  }
+
+  PrivateFolder folder_;
+  const fs::path top_ = folder_.path() / "tmp";
+};
+
+TEST_F(TempFolder, IsCountedWithAllBelowIt) {
+  EXPECT_EQ(check(), "Pass: 0 files (0 bytes) in the Temp folder");
+  make("a", std::string(1536, 'x'));
+  EXPECT_EQ(check(), "Pass: 1 file (1.5 KB) in the Temp folder");
+  make("below/b");
+  fs::create_symlink(top_ / "a", top_ / "link");
+  fs::create_directories(top_ / "closed");
+  fs::permissions(top_ / "closed", fs::perms::none);
+  make("later/c");
+  EXPECT_EQ(check(), "Pass: 3 files (1.5 KB) in the Temp folder");
+  EXPECT_EQ(check(0s), "Pass: At least 0 files (0 bytes) in the Temp folder");
+  fs::resize_file(top_ / "a", 1024 * 1024 * 1024);
+  EXPECT_EQ(check(), "Warning: 3 files (1.0 GB) in the Temp folder");
+}
+
+TEST_F(TempFolder, OnlyOldFilesOfThisPersonThatNobodyUsesAreDeleted) {
+  TestClock clock;
+  const auto fix = [&] {
+    const Result<std::string> fixed = delete_old_temporary_files(top_, {}, clock);
+    return fixed.ok() ? *fixed : "Failed: " + fixed.error().message;
+  };
+  fs::create_directories(top_);
+  EXPECT_EQ(fix(), "The Temp folder was already empty.");
+  make("old 1");
+  make("old 2");
+  make(".X0-lock");
+  make("folder/old");
+  const fs::path used = make("used"), unpacked = make("unpacked");
+  files::set_modified(*files::open_regular(unpacked), times::now() - 10000h).value();
+  const fs::path others = make("others");
+  const bool is_administrator = ::chown(others.c_str(), 4711, 4711) == 0;
+  if (!is_administrator) fs::remove(others);
+
+  EXPECT_EQ(fix(), "None of your files directly in the Temp folder is older than 7 days.");
+  clock.turn(7 * 24h + 1min);
+  const fs::path young = make("young");
+  files::set_modified(*files::open_regular(young), clock.now()).value();
+  fs::remove(unpacked);
+  {
+    const OpenFile reader = files::open_regular(used).value();
+    EXPECT_EQ(fix(), "Removed 2 of 3 temporary items. The rest are in use by programs that are open.");
+    EXPECT_EQ(fix(),
+              "Failed: None of the 1 temporary item could be removed: they are in use or locked. Close other "
+              "programs and try again.");
+  }
+  EXPECT_EQ(fix(), "Removed 1 temporary item.");
+  std::set<std::string> left;
+  for (const auto& entry : fs::directory_iterator(top_)) left.insert(entry.path().filename());
+  std::set<std::string> expected = {".X0-lock", "folder", "young"};
+  if (is_administrator) expected.insert("others");
+  EXPECT_EQ(left, expected);
+  EXPECT_TRUE(fs::exists(top_ / "folder/old"));
+}
+
+TEST(SetupFixes, OnlyTemporaryFilesHaveOne) {
+  for (const char* id : {"firewall", "TEMP_FILES", ""}) {
+    EXPECT_EQ(fix_vulnerability(id, {}).error().message,
+              "No automatic fix available for '" + std::string(id) + "'. Please follow the recommendation.");
+  }
+}
+
+}  // namespace

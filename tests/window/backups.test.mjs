@@ -1,0 +1,39 @@
+// Files roll back, and this computer's set-up is checked, on the Protection page.
+import assert from "node:assert/strict";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { privateHome } from "../driver/driver.mjs";
+import { Window, until } from "./window.mjs";
+
+test("a file is backed up, changed, restored, and the restore undone", async (t) => {
+  const home = privateHome(t);
+  const file = join(home, "plan.txt");
+  writeFileSync(file, "first");
+  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" });
+  const holds = (content) => until(`the file holds "${content}"`, () => readFileSync(file, "utf8") === content);
+  await window.shows("This computer is protected");
+  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.click("//a[.='Protection']");
+
+  await window.shows("No backups yet.");
+  await window.type("File to back up", ` "${file}" `);
+  await window.click("//button[.='Back up']");
+  await window.shows("File backed up");
+  await window.shows("Backed up plan.txt as v1.");
+
+  writeFileSync(file, "second");
+  await window.click("//button[.='Restore v1']");
+  await window.click("//*[@role='alertdialog']//button[.='Restore v1']");
+  await window.shows("What it held before is kept as v2: restore that to undo this.");
+  await holds("first");
+  await window.click("//button[.='Restore v2']");
+  await window.click("//*[@role='alertdialog']//button[.='Restore v2']");
+  await window.shows("What it held before was already kept as v1: restore that to undo this.");
+  await holds("second");
+
+  await window.shows("Checks passed");
+  const { checks } = await window.call("check_vulnerabilities");
+  assert.equal(checks.length, 12);
+  for (const { description, status } of checks) if (status === "Warning") await window.shows(description);
+});

@@ -1,0 +1,136 @@
+import { useEffect, useId, useState } from "react";
+import type { BackupEntry, BackupStats } from "../../core/features/backups";
+import { showCount, showSize } from "../../formats/numbers";
+import { ErrorText } from "../../parts/ErrorText";
+import { Icon } from "../../parts/Icon";
+import { LongList } from "../../parts/LongList";
+import { Skeleton } from "../../parts/Skeleton";
+import { backups } from "../../stores/backups";
+import { useStore } from "../../stores/store";
+import { BackUpFile } from "./BackUpFile";
+import { KeptFile, type Told } from "./KeptFile";
+import { tellNotMoved, tellPlace } from "./tellBackups";
+
+/** Earlier versions of files, and the way back to them. */
+export function Backups() {
+  const { value, error } = useStore(backups, (state) => state);
+  const [loading, setLoading] = useState(true);
+  const [path, setPath] = useState("");
+  const [told, setTold] = useState<Told | null>(null);
+  /** The version that is being restored or deleted: "v2 /home/anna/plan.txt". */
+  const [busy, setBusy] = useState<string | null>(null);
+  const title = useId();
+
+  const load = async () => {
+    setLoading(true);
+    await backups.fetch();
+    setLoading(false);
+  };
+  useEffect(() => void load(), []);
+
+  const files = value ? byFile(value.entries) : [];
+  const failure = error !== null ? `Could not read the backups: ${error}` : null;
+  const isListed = files.some(({ id }) => id === told?.path);
+  return (
+    <section className="section control" id="backups">
+      <h2 id={title}>File Backup & Rollback</h2>
+      {!value && failure ? (
+        <p className="error" role="alert">
+          {failure}
+        </p>
+      ) : !value ? (
+        <Skeleton />
+      ) : files.length > 0 ? (
+        <Figures of={value.stats} />
+      ) : (
+        <p>No backups yet. Back up a file to keep versions you can restore.</p>
+      )}
+      <button className="button small" disabled={loading} onClick={load}>
+        {loading ? "Loading..." : "Refresh"}
+      </button>
+      <div>
+        <ErrorText>{value && failure}</ErrorText>
+        {value && <Place of={value.stats} />}
+        <BackUpFile
+          path={path}
+          change={setPath}
+          told={isListed ? null : told}
+          tell={(text, isError) => setTold({ path: null, text, isError })}
+        />
+        {value && (
+          <LongList
+            items={files}
+            rowHeight={120}
+            labelledBy={title}
+            row={({ id, versions }) => (
+              <KeptFile
+                path={id}
+                versions={versions}
+                stats={value.stats}
+                told={told?.path === id ? told : null}
+                tell={setTold}
+                busy={busy}
+                setBusy={setBusy}
+                forget={() => samePath(path, id) && setPath("")}
+              />
+            )}
+          />
+        )}
+      </div>
+    </section>
+  );
+}
+
+function Figures({ of: stats }: { of: BackupStats }) {
+  const { total_files: files, total_versions: versions, max_versions: most } = stats;
+  return (
+    <div className="row counted">
+      <p>
+        <b>{showCount(files)}</b>
+        {files === 1 ? "File" : "Files"} backed up
+      </p>
+      <p>
+        <b>{showCount(versions)}</b>
+        {versions === 1 ? "Version" : "Versions"} kept
+        {stats.all_kept_for_days === 0 && `, up to ${most} a file`}
+      </p>
+      <p>
+        <b>{showSize(stats.total_size_bytes, "MB")}</b>
+        Total size
+      </p>
+    </div>
+  );
+}
+
+function Place({ of: stats }: { of: BackupStats }) {
+  return (
+    <>
+      <p className={stats.protected ? undefined : "signed"}>
+        {!stats.protected && <Icon name="warning" />}
+        {tellPlace(stats)}
+      </p>
+      {stats.protected && stats.not_moved > 0 && (
+        <div className="notice warning">
+          <Icon name="warning" />
+          <p>{tellNotMoved(stats.not_moved)}</p>
+        </div>
+      )}
+    </>
+  );
+}
+
+/** Each file with its versions, the newest first. */
+function byFile(entries: BackupEntry[]): { id: string; versions: BackupEntry[] }[] {
+  const files = new Map<string, BackupEntry[]>();
+  for (const entry of entries)
+    files.set(entry.original_path, [...(files.get(entry.original_path) ?? []), entry]);
+  return [...files]
+    .map(([id, versions]) => ({ id, versions: versions.sort((a, b) => b.version - a.version) }))
+    .sort((a, b) => a.id.localeCompare(b.id));
+}
+
+/** Without regard to letter case and to the two kinds of slash. */
+function samePath(a: string, b: string): boolean {
+  const plain = (path: string) => path.replaceAll("\\", "/").toLowerCase();
+  return plain(a) === plain(b);
+}

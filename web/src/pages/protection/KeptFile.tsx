@@ -1,0 +1,115 @@
+import { errorText, invoke } from "../../core/call";
+import type { BackupEntry, BackupStats } from "../../core/features/backups";
+import { showDateAndTime } from "../../formats/dates";
+import { showSize } from "../../formats/numbers";
+import { folderOf } from "../../formats/paths";
+import { ErrorText } from "../../parts/ErrorText";
+import { FilePath } from "../../parts/FilePath";
+import { Menu } from "../../parts/Menu";
+import { useFolder } from "../../parts/useFolder";
+import { backups } from "../../stores/backups";
+import { confirmation } from "../../stores/confirmation";
+import { askToDelete, askToRestore, askToRestoreAnyway, tellDeleted, tellRestored } from "./tellBackups";
+
+/** What was done last, or why it failed. */
+export interface Told {
+  /** The file that it is about, where that is listed. */
+  path: string | null;
+  text: string;
+  isError: boolean;
+}
+
+interface Props {
+  path: string;
+  /** The newest first. */
+  versions: BackupEntry[];
+  stats: BackupStats;
+  told: Told | null;
+  tell(told: Told | null): void;
+  /** The version, of any file, that something is being done with. */
+  busy: string | null;
+  setBusy(version: string | null): void;
+  /** Its last version was deleted. */
+  forget(): void;
+}
+
+/** A file and its kept versions. */
+export function KeptFile({ path, versions, stats, told, tell, busy, setBusy, forget }: Props) {
+  const folder = useFolder("backup", path);
+  const name = versions[0]!.file_name;
+  const key = ({ version }: BackupEntry) => `v${version} ${path}`;
+
+  /** Has something done, tells what came of it, and reads the list again. */
+  async function carryOut(entry: BackupEntry, work: () => Promise<string>, failed: string) {
+    setBusy(key(entry));
+    tell(null);
+    let result: Told;
+    try {
+      result = { path, text: await work(), isError: false };
+    } catch (error) {
+      result = { path, text: `${failed}: ${errorText(error)}`, isError: true };
+    }
+    await backups.fetch();
+    tell(result);
+    setBusy(null);
+  }
+
+  async function restore(entry: BackupEntry) {
+    if (!(await confirmation.ask(askToRestore(entry, versions, stats)))) return;
+    const { version } = entry;
+    const work = async () => {
+      let outcome = await invoke("restore_backup", { originalPath: path, version });
+      const reason = outcome.could_not_keep;
+      if (reason !== null && (await confirmation.ask(askToRestoreAnyway(entry, reason))))
+        outcome = await invoke("restore_backup", { originalPath: path, version, keepCurrent: false });
+      return tellRestored(entry, outcome);
+    };
+    await carryOut(entry, work, `Could not restore ${name}`);
+  }
+
+  async function remove(entry: BackupEntry) {
+    const isOnly = versions.length === 1;
+    if (!(await confirmation.ask(askToDelete(entry, isOnly)))) return;
+    const work = async () => {
+      await invoke("delete_backup_version", { originalPath: path, version: entry.version });
+      if (isOnly) forget();
+      return tellDeleted(entry, isOnly);
+    };
+    await carryOut(entry, work, "Could not delete that version");
+  }
+
+  return (
+    <div className="kept">
+      <FilePath name>{name}</FilePath>
+      <small className="quiet">
+        <FilePath>{folderOf(path)}</FilePath>
+      </small>
+      {told && !told.isError && <small role="status">{told.text}</small>}
+      <ErrorText>{told?.isError ? told.text : folder.error}</ErrorText>
+      <ul>
+        {versions.map((entry) => (
+          <li key={entry.version} className="row">
+            <span>v{entry.version}</span>
+            <span>
+              {showDateAndTime(entry.backed_up_at)}, {showSize(entry.size_bytes, "MB")}
+            </span>
+            <span className="actions">
+              <button className="button small" disabled={busy !== null} onClick={() => restore(entry)}>
+                {busy === key(entry) && <span className="spinner" aria-hidden="true" />}
+                Restore v{entry.version}
+              </button>
+              <Menu
+                of={`v${entry.version} of ${name}`}
+                disabled={busy !== null}
+                choices={[
+                  { label: `Delete v${entry.version}`, choose: () => remove(entry) },
+                  { label: "Open folder", choose: folder.open },
+                ]}
+              />
+            </span>
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
