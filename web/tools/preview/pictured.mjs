@@ -151,7 +151,11 @@ export const PICTURES = [
   ["software", "/software"],
   ["software-checked", "/software", press("Check now")],
   ["software-apps", "/software?os=windows&software=apps"],
-  ["software-ignored", "/software?os=windows&software=apps", `document.querySelector(".more summary").click(); ${scrollDown}`],
+  [
+    "software-ignored",
+    "/software?os=windows&software=apps",
+    `document.querySelector(".more summary").click(); ${scrollDown}`,
+  ],
   ["software-close", "/software?os=windows&software=apps", press("Update")],
   ["software-refused", "/software?os=windows&software=apps", press("Ignore")],
   ["privacy", "/privacy?user"],
