@@ -8,6 +8,7 @@
 #include "backups/commands.h"
 #include "breach_watch/commands.h"
 #include "cleanup/commands.h"
+#include "device_health/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
 #include "error_report/window_problems.h"
@@ -65,6 +66,7 @@ shell::Commands built_commands() {
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,
            website_check::add_website_check_commands,
+           device_health::add_device_health_commands,
            startup::add_commands,
            add_activity_commands,
            add_application_information_commands,

@@ -1,6 +1,7 @@
 #include "cleanup/deletion.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "shell/reveal.h"
 
@@ -10,10 +11,6 @@ namespace {
 
 NotDeleted no_longer_listed(const std::string& id) {
   return {id, "It is no longer on the list. Look again first."};
-}
-
-bool contains(const std::vector<std::string>& ids, const std::string& id) {
-  return std::ranges::find(ids, id) != ids.end();
 }
 
 Result<> remove(const FoundFile& file, const recycle::Protected& kept) {
@@ -34,33 +31,35 @@ Plan plan_large(const std::vector<std::string>& ids, const std::vector<FoundFile
 }
 
 Plan plan_duplicates(const std::vector<std::string>& ids, const std::vector<DuplicateGroup>& listed) {
+  const std::set<std::string> chosen(ids.begin(), ids.end());
+  std::set<std::string> found;
   Plan plan;
   for (const DuplicateGroup& group : listed) {
-    const auto others = others_to_delete(group, ids);
-    if (others.ok()) {
-      plan.files.insert(plan.files.end(), others->begin(), others->end());
-      continue;
-    }
+    const auto others = others_to_delete(group, chosen);
+    if (others.ok()) plan.files.insert(plan.files.end(), others->begin(), others->end());
     for (const FoundFile& file : group.files) {
-      if (contains(ids, file.id)) plan.refused.push_back({file.id, others.error().message});
+      if (!chosen.contains(file.id)) continue;
+      found.insert(file.id);
+      if (!others.ok()) plan.refused.push_back({file.id, others.error().message});
     }
   }
   for (const std::string& id : ids) {
-    const bool is_listed = std::ranges::any_of(listed, [&](const DuplicateGroup& group) {
-      return std::ranges::find(group.files, id, &FoundFile::id) != group.files.end();
-    });
-    if (!is_listed) plan.refused.push_back(no_longer_listed(id));
+    if (!found.contains(id)) plan.refused.push_back(no_longer_listed(id));
   }
   return plan;
 }
 
 Result<std::vector<FoundFile>> others_to_delete(const DuplicateGroup& group,
-                                                const std::vector<std::string>& chosen) {
-  std::vector<FoundFile> going, staying;
-  for (const FoundFile& file : group.files) (contains(chosen, file.id) ? going : staying).push_back(file);
+                                                const std::set<std::string>& chosen) {
+  const auto goes = [&](const FoundFile& file) { return chosen.contains(file.id); };
+  std::vector<FoundFile> going;
+  std::ranges::copy_if(group.files, std::back_inserter(going), goes);
   if (going.empty()) return going;
-  if (staying.empty()) return error::config("Every copy was chosen: one is always kept.");
-  if (!std::ranges::any_of(staying, &FoundFile::unchanged)) {
+  if (going.size() == group.files.size()) {
+    return error::config("Every copy was chosen: one is always kept.");
+  }
+  const auto stays = [&](const FoundFile& file) { return !goes(file) && file.unchanged(); };
+  if (!std::ranges::any_of(group.files, stays)) {
     return error::config(
         "The copy kept is no longer as it was listed, so the others were kept too. Look again first.");
   }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "cleanup/duplicates.h"
 #include "cleanup/found_file.h"
 #include "shell/recycle.h"
@@ -43,7 +45,7 @@ Plan plan_duplicates(const std::vector<std::string>& ids, const std::vector<Dupl
 /// Those of a group that were chosen. Fails with a sentence for the person when no copy would stay that is
 /// still as it was listed.
 Result<std::vector<FoundFile>> others_to_delete(const DuplicateGroup& group,
-                                                const std::vector<std::string>& chosen);
+                                                const std::set<std::string>& chosen);
 
 /// Fails with a sentence for the person when the file may not be deleted or is no longer what was listed.
 Result<> deletable(const FoundFile& file, const recycle::Protected& kept);

@@ -212,7 +212,8 @@ TEST_F(FileSearch, OneCopyAlwaysStaysAsItWasListed) {
   constexpr const char* kChanged =
       "The copy kept is no longer as it was listed, so the others were kept too. Look again first.";
   const struct {
-    std::vector<std::string> chosen, changed, going;
+    std::set<std::string> chosen;
+    std::vector<std::string> changed, going;
     std::string why;
   } kCases[] = {{{}, {}, {}, ""},
                 {{"another"}, {"a", "b", "c"}, {}, ""},

@@ -50,7 +50,8 @@ class Junk : public testing::Test {
     return call<CleanTally>("clean_junk", Json::Object{{"filePaths", record::to_json(paths)}});
   }
 
-  const PrivateFolder folder_;
+  /// In memory: so many files would wait for whoever else uses the disk.
+  const PrivateFolder folder_{"/dev/shm"};
   const path temporary_ = folder_.path() / "tmp", logs_ = folder_.path() / "log";
   cleanup::JunkFolders folders_{{temporary_, temporary_}, {logs_}};
   TestClock clock_;
@@ -63,7 +64,7 @@ class Junk : public testing::Test {
 
 TEST_F(Junk, OnlyWhatIsOldOursAndUnusedGoes) {
   constexpr int kOld = 20'000;
-  for (int i = 0; i < kOld; ++i) put(temporary_ / std::to_string(i));
+  for (int i = 0; i < kOld; ++i) put(temporary_ / std::to_string(i), i < 100 ? "12345" : "");
   const path used = put(temporary_ / "used"), swapped = put(temporary_ / "swapped");
   const path anothers = put(temporary_ / "anothers"), hidden = put(temporary_ / ".X0-lock");
   const path treasure = put(folder_.path() / "treasure");
@@ -78,7 +79,7 @@ TEST_F(Junk, OnlyWhatIsOldOursAndUnusedGoes) {
 
   const JunkSummary junk = scan();
   EXPECT_EQ(junk.total_files, kOld + 2u);
-  EXPECT_EQ(junk.total_size_bytes, 5 * (kOld + 2u));
+  EXPECT_EQ(junk.total_size_bytes, 5 * (100 + 2u));
   EXPECT_EQ(junk.recent_bytes, 10u);
   std::vector<std::string> paths;
   for (const auto& file : junk.files) paths.push_back(file.path);
@@ -90,7 +91,7 @@ TEST_F(Junk, OnlyWhatIsOldOursAndUnusedGoes) {
   const CleanTally cleaned = clean(paths);
   const auto taken = std::chrono::steady_clock::now() - start;
   EXPECT_EQ(record::write(cleaned),
-            R"({"files_cleaned":20000,"bytes_freed":100000,"files_left":2,"bytes_left":5})");
+            R"({"files_cleaned":20000,"bytes_freed":500,"files_left":2,"bytes_left":5})");
   EXPECT_EQ(told_.back(), record::to_json(cleaned));
   EXPECT_LE(told_.size(), static_cast<std::size_t>(taken / 100ms) + 1);
 

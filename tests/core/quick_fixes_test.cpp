@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "backups/kept_version.h"
 #include "performance/backup_status.h"
 #include "performance/shortcuts.h"
 #include "private_store.h"
@@ -129,10 +130,9 @@ TEST_F(QuickFixTest, ShortcutsSetElsewhereAreShownAndCanBeRemoved) {
 }
 
 TEST(BackupStatus, TheServicesVersionsStandForOurs) {
-  const Json list = json::parse(R"([
-      {"original_path": "/a", "size_bytes": 5, "backed_up_at": "2025-01-02T00:00:00Z", "id": "1"},
-      {"original_path": "/a", "size_bytes": 6, "backed_up_at": "2025-01-03T00:00:00Z", "id": "2"}])")
-                        .value();
+  const Json list = record::to_json(std::vector<backups::KeptVersion>{
+      {.original_path = "/a", .size_bytes = 5, .backed_up_at = "2025-01-02T00:00:00Z"},
+      {.original_path = "/a", .size_bytes = 6, .backed_up_at = "2025-01-03T00:00:00Z"}});
   Delegated able({Reply(Data{list}), error::config("gone")});
   const auto status = performance::backup_status("/nowhere", *able.link);
   EXPECT_EQ(status.files_backed_up, 1u);

@@ -25,18 +25,18 @@ exec "$@"`;
 
 export const isInPrivateNetwork = Boolean(process.env[inside]);
 
-/** Runs a file in such a network, where the system gives anybody one. */
-export function runInPrivateNetwork(file, args = [], options = {}) {
+/** Runs a file in such a network, where the system gives anybody one. `through` is a command that runs the rest. */
+export function runInPrivateNetwork(file, args = [], options = {}, through = []) {
   const { NODE_TEST_CONTEXT, ...env } = process.env;
-  const command = ["bash", "-ec", setUp, "--", process.execPath, ...args, fileURLToPath(file)];
+  const command = ["bash", "-ec", setUp, "--", ...through, process.execPath, ...args, fileURLToPath(file)];
   return spawnSync("unshare", ["-Urnm", ...command], { env: { ...env, [inside]: "1" }, encoding: "utf8", ...options });
 }
 
 /** Runs the tests that `define` defines there, by running their file again. They fail together. */
-export function testInPrivateNetwork(name, file, define) {
+export function testInPrivateNetwork(name, file, define, through) {
   if (isInPrivateNetwork) return define();
   test(name, () => {
-    const run = runInPrivateNetwork(file, ["--test"]);
+    const run = runInPrivateNetwork(file, ["--test"], {}, through);
     if (run.status !== 0) throw new Error(run.stdout + run.stderr);
   });
 }

@@ -125,6 +125,16 @@ export class Window {
     });
   }
 
+  /** Presses keys one after the other; several in a list are held together. "\uE004" is Tab, as WebDriver names them. */
+  async press(...keys) {
+    const press = (held) => [
+      ...held.map((value) => ({ type: "keyDown", value })),
+      ...held.toReversed().map((value) => ({ type: "keyUp", value })),
+    ];
+    const actions = keys.flatMap((key) => press([key].flat()));
+    await this.#ask("POST", `/${this.#session}/actions`, { actions: [{ type: "key", id: "keyboard", actions }] });
+  }
+
   /** Types into the field behind a label, once it shows. */
   async type(label, text) {
     const field = `//input[@id=//label[normalize-space()='${label}']/@for]`;

@@ -3,8 +3,8 @@ import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type Reac
 interface Props {
   /** "alertdialog" for a question that needs an answer. */
   role?: "dialog" | "alertdialog";
-  /** For a LongDialog. */
-  long?: boolean;
+  /** "long" for a LongDialog, "keys" for the keyboard test. */
+  kind?: "long" | "keys";
   /** The ids of the elements that name and explain it. */
   labelledBy: string;
   describedBy?: string;
@@ -18,7 +18,7 @@ const CONTROLS = "button:enabled, a, input:enabled";
 /** A box over the page. It keeps the keyboard's focus, beginning at its first button or at the one with `data-first`,
  * and gives it back at its end. */
 export function Dialog(props: Props) {
-  const { role = "dialog", long = false, labelledBy, describedBy, onDismiss, children } = props;
+  const { role = "dialog", kind, labelledBy, describedBy, onDismiss, children } = props;
   const box = useRef<HTMLDivElement>(null);
 
   useLayoutEffect(() => {
@@ -51,7 +51,7 @@ export function Dialog(props: Props) {
   return (
     <div className="scrim" onKeyDown={press} onMouseDown={pressBeside}>
       <div
-        className={long ? "dialog long" : "dialog"}
+        className={kind ? `dialog ${kind}` : "dialog"}
         ref={box}
         role={role}
         tabIndex={-1}

@@ -19,7 +19,7 @@ interface Props {
 export function LongDialog({ title, about, control, children, below, onDismiss }: Props) {
   const id = useId();
   return (
-    <Dialog long labelledBy={id} onDismiss={onDismiss}>
+    <Dialog kind="long" labelledBy={id} onDismiss={onDismiss}>
       <header className={control ? "control" : undefined}>
         <h2 id={id}>{title}</h2>
         {control}

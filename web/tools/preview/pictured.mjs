@@ -14,6 +14,14 @@ const scrollTo = (heading) =>
 const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
   document.querySelector("#large").scrollIntoView()`;
 
+const checkWebsite = (address) =>
+  `document.querySelector(".asked .field").focus(); document.execCommand("insertText", false, "${address}"); ${press("Check")};
+  setTimeout(() => { document.querySelector("details")?.setAttribute("open", ""); document.querySelector(".verdict, .working, .error")?.scrollIntoView({ block: "center" }) }, 200)`;
+const testKeyboard = `
+  pressKeys = (...codes) => codes.forEach((code) => dispatchEvent(new KeyboardEvent("keydown", { code, key: code.at(-1) })));
+  ${press("Test the keyboard")};
+  setTimeout(() => pressKeys("Escape", "F1", "F2", ..."QWERTYASDF".split("").map((key) => "Key" + key), "Space"), 50)`;
+
 export const PICTURES = [
   ["dashboard", "/"],
   ["dashboard-end", "/", scrollDown],
@@ -83,6 +91,27 @@ export const PICTURES = [
   ],
   ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
+  ["health", "/health"],
+  ["health-end", "/health", scrollDown],
+  ["health-readings", "/health?os=windows&readings"],
+  [
+    "health-readings-middle",
+    "/health?os=windows&readings",
+    "document.querySelector('.main').scrollTop = 620",
+  ],
+  ["health-readings-end", "/health?os=windows&readings", scrollDown],
+  ["health-checking", "/health?silent=get_device_health,get_connected_devices"],
+  ["health-failed", "/health?fail=get_device_health,get_connected_devices"],
+  ["health-website", "/health", checkWebsite("harbourbooks.ended.example")],
+  ["health-website-unsafe", "/health", checkWebsite("superfish.example")],
+  ["health-website-checking", "/health?silent=check_website", checkWebsite("example.org")],
+  ["health-website-refused", "/health", checkWebsite("")],
+  ["health-keyboard", "/health", testKeyboard],
+  [
+    "health-number-pad",
+    "/health",
+    `${testKeyboard}; setTimeout(() => pressKeys("Numpad5", "PageUp", "MediaPlay"), 100)`,
+  ],
   ["settings", "/settings"],
   [
     "settings-refused",

@@ -1,5 +1,157 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useCallback, useEffect, useMemo, useState, type ReactNode } from "react";
+import { errorText, invoke, listen } from "../../core/call";
+import type { DeviceHealth } from "../../core/features/deviceHealth";
+import type { HealthStatus } from "../../core/features/websiteCheck";
+import { showDateAndTime } from "../../formats/dates";
+import { Dated } from "../../parts/Dated";
+import { Working } from "../../parts/Working";
+import { createAnswer } from "../../stores/answer";
+import { useStore } from "../../stores/store";
+import { BatterySection } from "./BatterySection";
+import { CameraSection } from "./CameraSection";
+import { DisksSection } from "./DisksSection";
+import { KeyboardTest } from "./KeyboardTest";
+import { MemorySection } from "./MemorySection";
+import { NetworkSection } from "./NetworkSection";
+import { PluggedIn } from "./PluggedIn";
+import { WebsiteCheck } from "./WebsiteCheck";
 
+/** How this computer's parts are, and two tools for when something seems wrong. */
 export default function DeviceHealthPage() {
-  return <UnbuiltPage title="Device Health" />;
+  const [health, setHealth] = useState<DeviceHealth | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [checking, setChecking] = useState(false);
+  const devices = useMemo(() => createAnswer(() => invoke("get_connected_devices")), []);
+  const connected = useStore(devices, (state) => state);
+
+  const check = useCallback(
+    async (fresh: boolean) => {
+      setChecking(true);
+      void devices.fetch();
+      try {
+        setHealth(await invoke("get_device_health", { fresh }));
+        setError(null);
+      } catch (failure) {
+        setError(errorText(failure));
+      }
+      setChecking(false);
+    },
+    [devices],
+  );
+  useEffect(() => {
+    void check(false);
+    return listen("app://device-checked", () => void devices.fetch());
+  }, [check, devices]);
+
+  const button = (
+    <button className="button" disabled={checking} onClick={() => check(true)}>
+      {checking ? "Checking…" : "Run health check"}
+    </button>
+  );
+  return (
+    <div className="page">
+      <Standing health={health} error={error} button={button} />
+      {health ? (
+        <>
+          <BatterySection battery={health.battery} />
+          <DisksSection disks={health.disks} />
+          <MemorySection memory={health.memory} />
+          <NetworkSection network={health.network} />
+          {health.camera && <CameraSection camera={health.camera} />}
+        </>
+      ) : (
+        <section className="section nameless">
+          <div>
+            {checking ? (
+              <Working>Asking this computer. This takes up to 20 seconds.</Working>
+            ) : (
+              <p>No health check has run yet.</p>
+            )}
+          </div>
+        </section>
+      )}
+      <Keyboard />
+      <WebsiteCheck />
+      <PluggedIn {...connected} />
+      <p className="fine">
+        What this computer reports about its battery, disks, memory, network and camera, and about what you
+        plug in. It only reads: nothing is changed or repaired, and a test runs only when you start it.
+      </p>
+    </div>
+  );
+}
+
+interface StandingProps {
+  health: DeviceHealth | null;
+  error: string | null;
+  button: ReactNode;
+}
+
+/** What needs a look leads the page; without it the page has its title. */
+function Standing({ health, error, button }: StandingProps) {
+  const worst = health && worstOf(health);
+  const failed = error && (
+    <p className="error" role="alert">
+      The health check did not run: {error}
+    </p>
+  );
+  const checked = health && `Checked ${showDateAndTime(health.checked_at)}.`;
+  if (worst === "warning" || worst === "failing") {
+    return (
+      <header className="lead">
+        <div>
+          <h1>
+            <small>Device Health</small> Something below needs a look
+          </h1>
+          <p>
+            <Dated>{checked!}</Dated>
+          </p>
+          {failed}
+          <div className="actions">{button}</div>
+        </div>
+      </header>
+    );
+  }
+  return (
+    <header className="title control">
+      <div>
+        <h1>Device Health</h1>
+        {checked && (
+          <p>
+            <Dated>{checked}</Dated>{" "}
+            {worst === "ok"
+              ? "Windows reports nothing wrong in any of these."
+              : "This computer did not say everything: what it did not say is marked Not available."}
+          </p>
+        )}
+        {failed}
+      </div>
+      {button}
+    </header>
+  );
+}
+
+const WORST_FIRST: HealthStatus[] = ["failing", "warning", "not_available"];
+
+function worstOf({ battery, disks, memory, network, camera }: DeviceHealth): HealthStatus {
+  const parts = [battery, disks, memory, network, camera].map((part) => part?.status);
+  return WORST_FIRST.find((status) => parts.includes(status)) ?? "ok";
+}
+
+function Keyboard() {
+  const [testing, setTesting] = useState(false);
+  const close = useCallback(() => setTesting(false), []);
+  return (
+    <section className="section control">
+      <h2>Keyboard</h2>
+      <p>
+        Press each key and see which ones this computer registers.
+        <small>Nothing you press leaves this computer or is kept.</small>
+      </p>
+      <button className="button small" onClick={() => setTesting(true)}>
+        Test the keyboard
+      </button>
+      {testing && <KeyboardTest close={close} />}
+    </section>
+  );
 }

@@ -1,0 +1,116 @@
+import { useState } from "react";
+import { errorText, invoke } from "../../core/call";
+import { copyText } from "../../core/clipboard";
+import type { HealthStatus, WebsitePlace, WebsiteVerdict } from "../../core/features/websiteCheck";
+import { Link } from "../../core/router";
+import { showDateAndTime } from "../../formats/dates";
+import { Dated } from "../../parts/Dated";
+import { ErrorText } from "../../parts/ErrorText";
+import { Icon, type IconName } from "../../parts/Icon";
+import { toneOf } from "./HealthSection";
+
+interface Props {
+  verdict: WebsiteVerdict;
+  /** When it came. */
+  at: Date;
+}
+
+const ICONS: Record<HealthStatus, IconName> = {
+  ok: "fine",
+  warning: "warning",
+  not_available: "warning",
+  failing: "unsafe",
+};
+
+const PLACES: Record<WebsitePlace, string> = {
+  date_time: "Open date and time settings",
+  proxy: "Open proxy settings",
+  windows_update: "Open Windows Update",
+  sign_in: "Open the sign-in page",
+};
+
+/** What is wrong with a website, and what to do. */
+export function VerdictView({ verdict, at }: Props) {
+  const { status, title, why, steps, place, facts } = verdict;
+  const [copied, setCopied] = useState<boolean | null>(null);
+  const [refused, setRefused] = useState<string | null>(null);
+
+  function open(place: WebsitePlace) {
+    setRefused(null);
+    invoke("open_for_website", { place }).catch((error) => setRefused(errorText(error)));
+  }
+  const copy = () =>
+    copyText(asText(verdict, at)).then(
+      () => setCopied(true),
+      () => setCopied(false),
+    );
+
+  return (
+    <div className="verdict" role="status">
+      <h3 className={`signed ${toneOf(status)}`}>
+        <Icon name={ICONS[status]} />
+        {title}
+      </h3>
+      <p>
+        <Dated>{why}</Dated>
+      </p>
+      {steps.length > 0 && (
+        <>
+          <h3>What to do</h3>
+          <ol className="points steps">
+            {steps.map((step, number) => (
+              <li key={number}>
+                <Dated>{step}</Dated>
+              </li>
+            ))}
+          </ol>
+        </>
+      )}
+      <div className="actions">
+        {place && (
+          <button className="button small" onClick={() => open(place)}>
+            {PLACES[place]}
+          </button>
+        )}
+        {steps.some((step) => step.includes("What's Watching")) && (
+          <Link className="button small" to="/watching">
+            Open What's Watching
+          </Link>
+        )}
+        <button className="button small" onClick={copy}>
+          {copied === null ? "Copy this result" : copied ? "Copied" : "Could not copy"}
+        </button>
+      </div>
+      <ErrorText>{refused}</ErrorText>
+      <details className="more">
+        <summary>
+          <Icon name="right" />
+          What was seen
+        </summary>
+        <ul>
+          {facts.map(([label, value]) => (
+            <li key={label} className="row">
+              <span>{label}</span>
+              <span>
+                <Dated>{value}</Dated>
+              </span>
+            </li>
+          ))}
+        </ul>
+      </details>
+    </div>
+  );
+}
+
+function asText({ site, title, why, steps, facts }: WebsiteVerdict, at: Date): string {
+  return [
+    `Website check by Quelvane: ${site}, ${showDateAndTime(at)}`,
+    "",
+    title,
+    why,
+    "",
+    ...steps.map((step, number) => `${number + 1}. ${step}`),
+    "",
+    ...facts.map(([label, value]) => `${label}: ${value}`),
+  ].join("\n");
+}
