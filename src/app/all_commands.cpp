@@ -8,6 +8,7 @@
 #include "backups/commands.h"
 #include "breach_watch/commands.h"
 #include "cleanup/commands.h"
+#include "console/commands.h"
 #include "device_health/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
@@ -31,7 +32,10 @@
 #include "sign_in/commands.h"
 #include "software/commands.h"
 #include "software/installed_programs.h"
+#include "uninstall_lock/commands.h"
 #include "updates/commands.h"
+#include "usage/commands.h"
+#include "watching/commands.h"
 #include "website_check/commands.h"
 
 namespace app {
@@ -43,6 +47,7 @@ shell::Commands built_commands() {
            platform_support::add_commands,
            error_report::add_problem_commands,
            fleet::add_fleet_commands,
+           console::add_console_commands,
            engine::add_engine_commands,
            threat_database::add_commands,
            findings::add_threat_log_commands,
@@ -60,8 +65,11 @@ shell::Commands built_commands() {
            firewall::add_firewall_commands,
            updates::add_update_commands,
            software::add_software_commands,
+           uninstall_lock::add_uninstall_lock_commands,
            software::add_installed_program_commands,
            setup_checks::add_setup_check_commands,
+           watching::add_watching_commands,
+           usage::add_usage_commands,
            backups::add_backup_commands,
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,

@@ -4,6 +4,7 @@
 
 #include "base/hasher.h"
 #include "base/logging.h"
+#include "fleet/report_signal.h"
 #include "shell/notify.h"
 #include "software/update_requests.h"
 
@@ -52,6 +53,8 @@ void check_now(shell::App& app) {
   logging::warn("Software check did not answer: NotWindows");
   app.desktop().emit("software-checked", record::to_json(check));
   notify_of_security_updates(app, *store, check);
+  // The company's console hears of it, where the person shares the programs with it.
+  if (const auto signal = app.find<fleet::ReportSignal>()) signal->list_programs.raise();
 }
 
 void keep(db::Database& store, const SoftwareCheck& check) {

@@ -9,12 +9,14 @@ import { quickFixRequest } from "../stores/quickFixes";
 import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { ErrorScreen } from "./ErrorScreen";
+import { InvitationDialog } from "./InvitationDialog";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
 import { UpdateBanner } from "./UpdateBanner";
 import { useShortcuts } from "./useShortcuts";
 import { WhatsNewDialog } from "./WhatsNewDialog";
+import { WatchingNotice } from "./WatchingNotice";
 
 const ASK_PROTECTION_EVERY_MS = 5000;
 const ASK_FLEET_EVERY_MS = 600_000;
@@ -41,6 +43,8 @@ export function Layout() {
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
       <UpdateBanner />
+      <InvitationDialog />
+      <WatchingNotice />
       <div className="body">
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>

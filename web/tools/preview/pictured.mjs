@@ -3,6 +3,9 @@
 /** Presses the first button with a label, or another one of them. */
 const press = (label, at = 0) =>
   `[...document.querySelectorAll("main button")].filter((each) => each.textContent === "${label}")[${at}].click()`;
+/** Picks one of a few choices. */
+const choose = (label) =>
+  `[...document.querySelectorAll(".choice label")].find((each) => each.textContent === "${label}").click()`;
 /** Leads to a section of the page, by its id. */
 const show = (id) => `document.getElementById("${id}").scrollIntoView()`;
 /** Types a password, as a person would, and has it checked. */
@@ -11,6 +14,9 @@ const checkPassword = (password) =>
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
 const scrollTo = (heading) =>
   `[...document.querySelectorAll("h2")].find((each) => each.textContent === "${heading}").scrollIntoView()`;
+const scrollSoon = `setTimeout(() => { ${scrollDown} }, 200)`;
+/** For a button that the first press brings. */
+const pressSoon = (label) => `setTimeout(() => { ${press(label)}; ${scrollSoon} }, 100)`;
 const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
   document.querySelector("#large").scrollIntoView()`;
 
@@ -121,6 +127,73 @@ export const PICTURES = [
   ["settings-unread", "/settings?fail=get_settings"],
   ["settings-carried-over", "/settings?carried&list=empty&fail=set_scan_schedule", scrollDown],
   ["settings-end", "/settings", scrollDown],
+  ["settings-password-off", "/settings?lock=off", scrollDown],
+  ["settings-password-on", "/settings?lock=on", scrollDown],
+  ["settings-password-company", "/settings?lock=managed", scrollDown],
+  ["settings-password-set", "/settings?lock=off", `${press("Set a password")}; ${scrollSoon}`],
+  ["settings-password-change", "/settings?lock=on", `${press("Change")}; ${pressSoon("Save")}`],
+  ["settings-password-turn-off", "/settings?lock=on", `${press("Turn off")}; ${pressSoon("Turn off")}`],
+  [
+    "settings-password-forgot",
+    "/settings?lock=on&silent=uninstall_lock_forgot",
+    `${press("Forgot it?")}; ${pressSoon("Sign in and turn it off")}`,
+  ],
+  [
+    "settings-password-done",
+    "/settings?lock=on",
+    `${press("Forgot it?")}; ${pressSoon("Sign in and turn it off")}`,
+  ],
+  ["settings-password-windows", "/settings?os=windows", scrollDown],
+  ["settings-member", "/settings?member=company", scrollDown],
+  [
+    "settings-member-own",
+    "/settings?member=own",
+    `document.querySelector("#organisation summary").click(); ${scrollDown}`,
+  ],
+  [
+    "settings-member-first",
+    "/settings?member=first&fail=fleet_report_now",
+    `${press("Report now")}; ${scrollDown}`,
+  ],
+  ["settings-member-failing", "/settings?member=failing", scrollDown],
+  ["settings-leave", "/settings?member=company", press("Leave organisation")],
+  [
+    "settings-leaving",
+    "/settings?member=own&silent=fleet_leave",
+    `${press("Take this computer out")}; setTimeout(() => document.querySelector(".dialog .danger").click(), 100)`,
+  ],
+  [
+    "settings-leave-failed",
+    "/settings?member=company&fail=fleet_leave",
+    `${press("Leave organisation")}; setTimeout(() => document.querySelector(".dialog .danger").click(), 100)`,
+  ],
+  ["settings-join", "/settings", scrollDown],
+  [
+    "settings-join-key",
+    "/settings?fail=fleet_enroll",
+    `document.querySelector("#organisation .field").focus(); document.execCommand("insertText", false, "7K3M-X9TD-42HW");
+     ${press("Join")}; setTimeout(() => { ${scrollDown} }, 200)`,
+  ],
+  ["settings-join-signed-in", "/settings?user", scrollDown],
+  [
+    "settings-join-invited",
+    "/settings?user&invited=declined&silent=fleet_join_invitation",
+    `${press("Join Marlow & Finch")}; ${scrollDown}`,
+  ],
+  ["settings-join-unreadable", "/settings?member=unreadable", scrollDown],
+  ["settings-join-unknown", "/settings?silent=fleet_status", scrollDown],
+  ["invitation", "/?user&invited=company"],
+  [
+    "invitation-joining",
+    "/?user&invited=own&silent=fleet_join_invitation",
+    "document.querySelector('.dialog .primary').click()",
+  ],
+  [
+    "invitation-failed",
+    "/?user&invited=company&fail=fleet_join_invitation",
+    "document.querySelector('.dialog .primary').click()",
+  ],
+  ["watching-notice", "/?member=company&told=no"],
   ["scan-new", "/scan"],
   ["scan-first", "/scan?list=empty"],
   ["scan-waiting", "/scan?status=threats"],
@@ -198,6 +271,30 @@ export const PICTURES = [
     `${press("Check now")}; document.querySelector(".tick").click(); ${checkPassword("a")}`,
   ],
   ["privacy-newer", "/privacy?user&breaches=newer"],
+  ["usage", "/usage"],
+  ["usage-start", "/usage?os=windows&usage=stopped"],
+  ["usage-today", "/usage?os=windows"],
+  ["usage-month", "/usage?os=windows", choose("30 days")],
+  ["usage-off", "/usage?os=windows&usage=off&fail=usage_start,usage_battery", press("Start counting")],
+  ["usage-empty", "/usage?os=windows&usage=empty&silent=usage_battery"],
+  ["usage-loading", "/usage?os=windows&silent=usage_report"],
+  ["usage-failed", "/usage?fail=usage_status"],
+  ["usage-settings", "/settings?os=windows", scrollDown],
+  ["watching", "/watching"],
+  ["watching-removed", "/watching?removed", press("Undo")],
+  ["watching-report", "/watching?os=windows&removed"],
+  [
+    "watching-partly",
+    "/watching?os=windows&partly&list=empty",
+    `${press("Remove all not so safe (2)")}; setTimeout(() => document.querySelector("[role=alertdialog] .primary").click(), 100)`,
+  ],
+  [
+    "watching-known",
+    "/watching?os=windows&fail=set_watcher_known",
+    `${press("I know this one")}; document.querySelector("summary").click()`,
+  ],
+  ["watching-loading", "/watching?os=windows&silent=look_at_watchers"],
+  ["watching-failed", "/watching?os=windows&fail=look_at_watchers"],
   ["partial", "/privacy?status=partial"],
   ["threats", "/settings?status=threats"],
   ["checking", "/settings?fail=get_protection_status,get_ai_engine_status"],

@@ -24,7 +24,7 @@ export function AppUpdates() {
             <strong>{title ?? purpose}</strong>
             {title && <small>{purpose}</small>}
             {status?.not_installed && !installError && (
-              <small className="caution">{status.not_installed}</small>
+              <small className="concern">{status.not_installed}</small>
             )}
             <ErrorText>{installError ?? actionError ?? status?.error ?? null}</ErrorText>
           </span>

@@ -6,7 +6,10 @@ import { AppUpdates } from "./AppUpdates";
 import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
+import { Organisation } from "./Organisation";
 import { Schedule } from "./Schedule";
+import { UninstallPassword } from "./UninstallPassword";
+import { Usage } from "./Usage";
 
 export default function SettingsPage() {
   useEffect(() => {
@@ -27,6 +30,9 @@ export default function SettingsPage() {
       <AppUpdates />
       <Exclusions />
       <ThreatDatabase />
+      <Organisation />
+      <Usage />
+      <UninstallPassword />
     </div>
   );
 }

@@ -112,7 +112,7 @@ function LastFailed({ state: { view } }: { state: SoftwareState }) {
   if (!view?.failed) return null;
   const { checked_at, unavailable } = view.failed;
   return (
-    <p className="caution">
+    <p className="concern">
       The check at {showDateAndTime(checked_at)} did not finish
       {unavailable && `: ${tellUnavailable(unavailable)}`}.
       {view.check && " The list below is from before it."}

@@ -57,7 +57,7 @@ function HowItStands({ of: { status, releasesError } }: { of: UpdatesState }) {
   if (phase === "available" && available) return `Version ${available.version} is available.`;
   if (phase === "error" || (phase === "up_to_date" && isUnreached)) {
     return (
-      <span className="caution">
+      <span className="concern">
         Could not check for updates just now: Quelvane could not reach its update server.{" "}
         {auto_check ? "It tries again by itself, or use Check for updates." : "Use Check for updates."}
         {phase === "up_to_date" &&
