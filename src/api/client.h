@@ -13,9 +13,10 @@ class ApiClient {
  public:
   /// For the address in QUELVANE_API_BASE_URL, or else the release's own. Fails when a token would travel
   /// there in the clear. `stop` ends every request at once; it belongs to the program's end.
-  static Result<std::shared_ptr<ApiClient>> make(std::stop_token stop);
+  static Result<std::shared_ptr<ApiClient>> make(std::stop_token stop, http::Route route = {});
   /// For a service elsewhere.
-  static Result<std::shared_ptr<ApiClient>> make(std::string base_url, std::stop_token stop);
+  static Result<std::shared_ptr<ApiClient>> make(std::string base_url, std::stop_token stop,
+                                                 http::Route route = {});
 
   /// Nothing while nobody is signed in.
   std::optional<std::string> get_token() const { return *token_.lock_anyway(); }
@@ -40,7 +41,7 @@ class ApiClient {
   const http::Client& http() const { return http_; }
 
  private:
-  ApiClient(std::string base_url, std::stop_token stop);
+  ApiClient(std::string base_url, std::stop_token stop, http::Route route);
 
   std::string base_url_;
   http::Client http_;

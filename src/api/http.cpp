@@ -4,8 +4,12 @@
 #include <cerrno>
 #include <cstdlib>
 #include <curl/curl.h>
+#include <fmt/format.h>
 #include <openssl/ssl.h>
+#include <set>
 
+#include "api/pins.h"
+#include "base/logging.h"
 #include "base/panic.h"
 #include "base/text.h"
 
@@ -26,7 +30,7 @@ struct FreeEasy {
 struct FreeList {
   void operator()(curl_slist* list) const { curl_slist_free_all(list); }
 };
-using HeaderList = std::unique_ptr<curl_slist, FreeList>;
+using List = std::unique_ptr<curl_slist, FreeList>;
 
 /// For what fails only when memory is out.
 template <class T>
@@ -37,10 +41,17 @@ T* require(T* made) {
 
 std::string part(CURLU* url, CURLUPart which) {
   char* text = nullptr;
-  if (curl_url_get(url, which, &text, 0) != CURLUE_OK) return "";
+  if (curl_url_get(url, which, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return "";
   const std::string copy = text;
   curl_free(text);
   return copy;
+}
+
+/// Of an address, or of a proxy, which may come without a scheme. Empty when it can't be read.
+std::string port_of(const std::string& address) {
+  const std::unique_ptr<CURLU, FreeUrl> url(require(curl_url()));
+  const CURLUcode read = curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_GUESS_SCHEME);
+  return read == CURLUE_OK ? part(url.get(), CURLUPART_PORT) : "";
 }
 
 enum class Way { Refused, ThisComputer, Secure, Plain };
@@ -69,9 +80,10 @@ bool is_allowed(const Request& request, Way way) {
 
 /// What has come so far.
 struct Arriving {
+  const Request& request;
+  CURL* easy = nullptr;
   Answer answer;
   std::string body;
-  uint64_t largest_body;
   std::size_t headers_size = 0;
   bool headers_complete = false;
   bool too_large = false;
@@ -94,11 +106,20 @@ std::size_t take_header(const char* data, std::size_t, std::size_t size, void* t
   return size;
 }
 
+std::optional<uint64_t> announced_size(CURL* easy) {
+  curl_off_t size = 0;
+  curl_easy_getinfo(easy, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+  return size > 0 ? std::optional<uint64_t>(size) : std::nullopt;
+}
+
 std::size_t take_body(const char* data, std::size_t, std::size_t size, void* target) {
   Arriving& arriving = *static_cast<Arriving*>(target);
-  arriving.too_large = arriving.body.size() + size > arriving.largest_body;
+  arriving.too_large = arriving.body.size() + size > arriving.request.largest_answer;
   if (arriving.too_large) return 0;
+  // A program that waits in memory for days takes no more room than it needs.
+  if (arriving.body.empty()) arriving.body.reserve(announced_size(arriving.easy).value_or(0));
   arriving.body.append(data, size);
+  if (arriving.request.arrived) arriving.request.arrived(arriving.body.size(), announced_size(arriving.easy));
   return size;
 }
 
@@ -118,15 +139,32 @@ bool holds_control_character(std::string_view text) {
                      [](char c) { return (c >= 0 && c < ' ' && c != '\t') || c == 127; });
 }
 
-HeaderList header_list(const Request& request) {
-  HeaderList list;
-  const auto add = [&](const std::string& line) {
-    curl_slist* longer = require(curl_slist_append(list.get(), line.c_str()));
-    list.release();
-    list.reset(longer);
-  };
-  add("Expect:");  // a large body goes out without asking first
-  for (const auto& [name, value] : request.headers) add(name + ": " + value);
+void add(List& list, const std::string& line) {
+  curl_slist* longer = require(curl_slist_append(list.get(), line.c_str()));
+  list.release();
+  list.reset(longer);
+}
+
+List header_list(const Request& request) {
+  List list;
+  add(list, "Expect:");  // a large body goes out without asking first
+  for (const auto& [name, value] : request.headers) add(list, name + ": " + value);
+  return list;
+}
+
+/// Where the pinned hosts are, for each port that a request may lead to.
+List pinned_addresses(const std::string& url, const Route& route) {
+  std::set<std::string> ports = {port_of(url), "443"};
+  if (route.proxy) ports.insert(port_of(route.proxy->server));
+  List list;
+  for (const auto& [name, addresses] : current_pins()) {
+    std::string known;
+    for (const IpAddress& address : addresses) {
+      known += (known.empty() ? "" : ",") + (address.is_v4() ? address.text() : "[" + address.text() + "]");
+    }
+    // With "+" it is forgotten after a minute, so no pin outlives the others for long.
+    for (const std::string& port : ports) add(list, fmt::format("+{}:{}:{}", name, port, known));
+  }
   return list;
 }
 
@@ -139,6 +177,9 @@ void set_request(CURL* easy, const Request& request, Way way) {
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
   curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
                    std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
+  curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(request.longest_connecting.count()));
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.longest_silence.count()));
   curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
   curl_easy_setopt(easy, CURLOPT_SSL_CTX_DATA, &request);
@@ -228,8 +269,28 @@ std::string query_value(const std::string& text) {
   return value;
 }
 
-Client::Client(std::string user_agent, std::stop_token stop)
-    : user_agent_(std::move(user_agent)), stop_(std::move(stop)) {
+std::string MachineProxy::no_proxy() const {
+  std::string list;
+  std::string_view rest = bypass ? *bypass : std::string_view();
+  while (!rest.empty()) {
+    const std::size_t end = std::min(rest.find_first_of("; \t\r\n"), rest.size());
+    std::string_view place = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    if (place.empty() || text::same_ignoring_case(place, "<local>")) continue;
+    if (place.starts_with('*')) place.remove_prefix(1);
+    list.append(list.empty() ? "" : ",").append(place);
+  }
+  return list;
+}
+
+Client::Client(std::string user_agent, std::stop_token stop, Route route)
+    : user_agent_(std::move(user_agent)), stop_(std::move(stop)), route_(std::move(route)) {
+  if (route_.proxy && port_of(route_.proxy->server).empty()) {
+    logging::warn("This computer's proxy setting could not be used: it is no address");
+    route_.proxy.reset();
+  } else if (route_.proxy) {
+    logging::info("Going through the proxy set for this computer");
+  }
   static const CURLcode prepared = curl_global_init(CURL_GLOBAL_DEFAULT);
   if (prepared != CURLE_OK) panic("HTTP does not work on this computer: {}", curl_easy_strerror(prepared));
 }
@@ -262,13 +323,19 @@ Outcome Client::send(const Request& request) const {
     }
   }
 
-  Arriving arriving{.largest_body = request.largest_answer};
   char reason[CURL_ERROR_SIZE] = "";
-  const HeaderList headers = header_list(request);
+  const List headers = header_list(request);
+  const List pinned = route_.pinned ? pinned_addresses(request.url, route_) : List();
   Line line = take_line();
   const std::unique_ptr<CURL, FreeEasy> easy(require(curl_easy_init()));
+  Arriving arriving{.request = request, .easy = easy.get()};
   set_what_always_holds(easy.get());
   set_request(easy.get(), request, way);
+  if (route_.proxy && way == Way::Secure) {
+    curl_easy_setopt(easy.get(), CURLOPT_PROXY, route_.proxy->server.c_str());
+    curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, route_.proxy->no_proxy().c_str());
+  }
+  curl_easy_setopt(easy.get(), CURLOPT_RESOLVE, pinned.get());
   curl_easy_setopt(easy.get(), CURLOPT_USERAGENT, user_agent_.c_str());
   curl_easy_setopt(easy.get(), CURLOPT_HTTPHEADER, headers.get());
   curl_easy_setopt(easy.get(), CURLOPT_ERRORBUFFER, reason);

@@ -30,10 +30,16 @@ struct Request {
   std::optional<std::string> body = {};
   /// For the whole exchange, from looking up the name to the last byte of the answer.
   std::chrono::milliseconds longest = std::chrono::seconds(30);
+  /// For the connection alone, and for a time in which nothing arrives; no limits of their own at 0.
+  std::chrono::seconds longest_connecting{0};
+  std::chrono::seconds longest_silence{0};
   /// In bytes of the body. Reading ends there.
   uint64_t largest_answer = 16 * 1024 * 1024;
   /// Only to https, and never with a bearer token to another host.
   bool follow_redirects = false;
+  /// Hears after each piece of the body how many bytes have come so far, and of how many where the answer
+  /// tells. On the thread that sends.
+  std::function<void(uint64_t so_far, std::optional<uint64_t> of)> arrived = {};
   /// Lets it go in plain http to other computers, for what may be read and changed on the way. Only a GET
   /// with nothing secret: no body and no token.
   bool may_be_plain = false;
@@ -80,11 +86,29 @@ std::string configured_address(const char* variable, std::string_view otherwise)
 /// The text as a value in an address, behind "?name=".
 std::string query_value(const std::string& text);
 
+/// The proxy that is set for the whole computer.
+struct MachineProxy {
+  std::string server;
+  /// What is reached without it, between semicolons or blanks: names, "*.example.com", networks, "<local>".
+  std::optional<std::string> bypass = {};
+
+  /// The bypass in the form that the environment's "no_proxy" has; empty for none.
+  std::string no_proxy() const;
+};
+
+/// How a client reaches https. What is on this computer itself is always reached directly.
+struct Route {
+  /// Without one, the environment's proxy is taken.
+  std::optional<MachineProxy> proxy = {};
+  /// Whether the process's pins tell where hosts are; see api/pins.h.
+  bool pinned = false;
+};
+
 /// Any thread may send, and many at once. Connections stay open for the requests that follow.
 class Client {
  public:
   /// `stop` ends every request of this client at once.
-  Client(std::string user_agent, std::stop_token stop);
+  Client(std::string user_agent, std::stop_token stop, Route route = {});
   ~Client();
 
   /// Waits for the answer, so never on the main thread.
@@ -102,6 +126,7 @@ class Client {
 
   std::string user_agent_;
   std::stop_token stop_;
+  Route route_;
   mutable Locked<std::vector<Line>> idle_;
 };
 

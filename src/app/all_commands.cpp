@@ -8,6 +8,7 @@
 #include "backups/commands.h"
 #include "breach_watch/commands.h"
 #include "cleanup/commands.h"
+#include "console/commands.h"
 #include "device_health/commands.h"
 #include "engine/commands.h"
 #include "engine/threat_database.h"
@@ -17,6 +18,7 @@
 #include "findings/threat_log.h"
 #include "firewall/commands.h"
 #include "fleet/commands.h"
+#include "network_cutoff/commands.h"
 #include "password_vault/commands.h"
 #include "performance/commands.h"
 #include "protection/commands.h"
@@ -29,8 +31,13 @@
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
+#include "software/commands.h"
 #include "software/installed_programs.h"
+#include "uninstall_lock/commands.h"
 #include "updates/commands.h"
+#include "usage/commands.h"
+#include "watching/commands.h"
+#include "web_protection/commands.h"
 #include "website_check/commands.h"
 
 namespace app {
@@ -42,6 +49,7 @@ shell::Commands built_commands() {
            platform_support::add_commands,
            error_report::add_problem_commands,
            fleet::add_fleet_commands,
+           console::add_console_commands,
            engine::add_engine_commands,
            threat_database::add_commands,
            findings::add_threat_log_commands,
@@ -58,8 +66,14 @@ shell::Commands built_commands() {
            breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           software::add_software_commands,
+           uninstall_lock::add_uninstall_lock_commands,
+           web_protection::add_web_protection_commands,
+           network_cutoff::add_network_cutoff_commands,
            software::add_installed_program_commands,
            setup_checks::add_setup_check_commands,
+           watching::add_watching_commands,
+           usage::add_usage_commands,
            backups::add_backup_commands,
            cleanup::add_cleanup_commands,
            performance::add_performance_commands,

@@ -7,17 +7,22 @@
 #include "app/settings.h"
 #include "backups/start.h"
 #include "breach_watch/start.h"
+#include "console/start.h"
 #include "db/start.h"
 #include "engine/start.h"
 #include "engine/threat_database.h"
 #include "error_report/start.h"
+#include "fleet/start.h"
 #include "password_vault/start.h"
 #include "performance/start.h"
 #include "protection/start.h"
 #include "protection_service/start.h"
 #include "quarantine/start.h"
 #include "scans/start.h"
+#include "service_handover/start.h"
 #include "sign_in/start.h"
+#include "software/start.h"
+#include "updates/start.h"
 
 namespace app {
 
@@ -28,6 +33,7 @@ Result<> start_everything(shell::App& app) {
            quarantine::open_quarantine,
            api::start_cloud_client,
            sign_in::recall_sign_in,
+           fleet::recall_membership,
            error_report::send_problem_reports,
            recall_statistics,
            protection::recall_module_switches,
@@ -43,10 +49,15 @@ Result<> start_everything(shell::App& app) {
            scans::follow_scan_schedule,
            threat_database::start,
            login_start::start,
+           software::prepare_software_checks,
+           updates::start_updates,
            protection::start_protection,
+           service_handover::follow_protection_service,
            breach_watch::start_checking_in,
            breach_watch::start_watching,
            alerts::start,
+           console::start_reporting,
+           console::start_listing_programs,
        }) {
     TRY(step(app));
   }

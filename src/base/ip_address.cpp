@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <arpa/inet.h>
+#include <charconv>
 #include <sys/socket.h>
 
 namespace {
@@ -71,4 +72,25 @@ bool IpAddress::is_dead_end() const {
   const bool begins_empty =
       std::all_of(bytes_.begin(), bytes_.end() - 1, [](uint8_t byte) { return byte == 0; });
   return begins_empty && bytes_.back() <= 1;
+}
+
+std::optional<SocketAddress> SocketAddress::parse(const std::string& text) {
+  const std::size_t colon = text.rfind(':');
+  if (colon == std::string::npos) return std::nullopt;
+  std::string host = text.substr(0, colon);
+  const bool in_brackets = host.starts_with('[') && host.ends_with(']');
+  if (in_brackets) host = host.substr(1, host.size() - 2);
+  const std::optional<IpAddress> address = IpAddress::parse(host);
+  uint16_t port = 0;
+  const char* const end = text.data() + text.size();
+  const auto read = std::from_chars(text.data() + colon + 1, end, port);
+  if (!address || address->is_v4() == in_brackets || read.ec != std::errc() || read.ptr != end) {
+    return std::nullopt;
+  }
+  return SocketAddress{*address, port};
+}
+
+std::string SocketAddress::text() const {
+  const std::string host = address.is_v4() ? address.text() : "[" + address.text() + "]";
+  return host + ":" + std::to_string(port);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <compare>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -26,9 +27,19 @@ class IpAddress {
   /// Where no other computer is: this computer itself, or nowhere. Blockers lead names there.
   bool is_dead_end() const;
 
-  bool operator==(const IpAddress&) const = default;
+  auto operator<=>(const IpAddress&) const = default;
 
  private:
   bool is_v4_ = true;
   std::array<uint8_t, 16> bytes_{};
+};
+
+struct SocketAddress {
+  IpAddress address;
+  uint16_t port = 0;
+
+  /// Reads what text() writes.
+  static std::optional<SocketAddress> parse(const std::string& text);
+  /// "192.0.2.1:443" or "[2001:db8::1]:443".
+  std::string text() const;
 };

@@ -62,5 +62,9 @@ template <class... Args>
 void info(FormatOf<Args...> message, Args&&... args) {
   log<Args...>(Level::Info, message, std::forward<Args>(args)...);
 }
+template <class... Args>
+void debug(FormatOf<Args...> message, Args&&... args) {
+  log<Args...>(Level::Debug, message, std::forward<Args>(args)...);
+}
 
 }  // namespace logging

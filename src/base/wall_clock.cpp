@@ -36,6 +36,13 @@ std::optional<times::Time> instant(Reading shown) {
   return std::nullopt;
 }
 
+times::Time beginning_of(local_days day) {
+  // They are moved to a full quarter of an hour.
+  for (Reading shown = day;; shown += minutes(15)) {
+    if (const auto time = instant(shown)) return *time;
+  }
+}
+
 std::string rfc3339(times::Time time) {
   const auto offset = duration_cast<minutes>(offset_at(floor<seconds>(time))).count();
   // The same digits as for a UTC time that many minutes later, with the offset in place of its "Z".

@@ -18,6 +18,8 @@ Reading at(std::chrono::sys_seconds time);
 /// When the clocks show this. Nothing where they were moved forward over it; the first of two times where
 /// they were moved back.
 std::optional<times::Time> instant(Reading shown);
+/// When a day begins: at midnight, or later where the clocks are moved forward over it.
+times::Time beginning_of(std::chrono::local_days day);
 
 /// "2025-03-03T12:00:00+01:00": whole seconds with the offset of that moment.
 std::string rfc3339(times::Time time);

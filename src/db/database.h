@@ -48,6 +48,8 @@ class SettingsInHand {
     change(entries);
     return set(key, record::write(entries));
   }
+  /// Keeps the first 500 ids of 1 to 56 bytes.
+  Result<> set_console_waiting(const std::vector<std::string>& ids);
 
  private:
   Sqlite& writer_;
@@ -88,8 +90,6 @@ class Database {
 
   /// The ids of the alerts that wait in the company's console.
   Result<std::unordered_set<std::string>> console_waiting();
-  /// Keeps the first 500 ids of 1 to 56 bytes.
-  Result<> set_console_waiting(const std::vector<std::string>& ids);
 
   /// What a change needs to find, so that a slow one never writes over a newer value. Nothing as value stands
   /// for a key that was never written.

@@ -82,17 +82,14 @@ Result<std::unordered_set<std::string>> Database::console_waiting() {
   return std::unordered_set<std::string>(ids.begin(), ids.end());
 }
 
-Result<> Database::set_console_waiting(const std::vector<std::string>& ids) {
+Result<> SettingsInHand::set_console_waiting(const std::vector<std::string>& ids) {
   constexpr std::size_t kMost = 500;
   constexpr std::size_t kLongest = 56;
   std::vector<std::string> kept;
   for (const std::string& id : ids) {
     if (kept.size() < kMost && !id.empty() && id.size() <= kLongest) kept.push_back(id);
   }
-  if (!kept.empty()) return set_setting(kConsoleWaiting, record::write(kept));
-  const auto stored = TRY(get_setting(kConsoleWaiting));
-  if (stored && !stored->empty()) return set_setting(kConsoleWaiting, "");
-  return {};
+  return set(kConsoleWaiting, kept.empty() ? "" : record::write(kept));
 }
 
 }  // namespace db

@@ -43,6 +43,14 @@ Result<> read_period(const Row& row, PeriodRow& period) {
   return {};
 }
 
+/// The columns' sums, each behind a comma. SUM() would fail where one doesn't fit; this gives the largest
+/// number.
+std::string sums(std::initializer_list<std::string_view> columns) {
+  std::string text;
+  for (const std::string_view column : columns) text += fmt::format(", CAST(TOTAL({}) AS INTEGER)", column);
+  return text;
+}
+
 AppKind kind_of(std::string_view stored) {
   for (const auto& [kind, name] : names(AppKind{})) {
     if (name == stored) return kind;
@@ -93,9 +101,10 @@ Result<std::vector<PeriodRow>> Database::usage_hours(int64_t from, int64_t to) {
 Result<std::vector<AppRow>> Database::usage_app_days(std::string_view from, std::string_view to) {
   std::vector<AppRow> apps;
   TRY(read()->query(
-      "SELECT app, SUM(front_ms), SUM(in_use_ms), SUM(cpu_ms), SUM(cpu_bg_ms), SUM(mem_sum), "
-      "SUM(mem_samples), MAX(mem_peak), SUM(read_bytes), SUM(written_bytes), SUM(net_down), SUM(net_up) "
-      "FROM usage_app_day WHERE day >= ?1 AND day <= ?2 GROUP BY app",
+      fmt::format(
+          "SELECT app{}, MAX(mem_peak){} FROM usage_app_day WHERE day >= ?1 AND day <= ?2 GROUP BY app",
+          sums({"front_ms", "in_use_ms", "cpu_ms", "cpu_bg_ms", "mem_sum", "mem_samples"}),
+          sums({"read_bytes", "written_bytes", "net_down", "net_up"})),
       [&](const Row& row) -> Result<> {
         AppRow app{.app = TRY(required(row.text(0)))};
         TRY(read_figures(row, app, kAppFigures));

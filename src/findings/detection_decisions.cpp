@@ -2,6 +2,7 @@
 
 #include "base/logging.h"
 #include "findings/detections.h"
+#include "fleet/reviews.h"
 #include "shell/recycle.h"
 
 namespace findings {
@@ -30,6 +31,10 @@ Result<> mark_detection_reviewed(db::Database& store, ServiceLink& link, const s
   const bool marked = TRY(store.mark_reviewed(id));
   const bool marked_there = link.delegated() && link.call({"mark_reviewed", {{"id", id}}}).ok();
   if (marked_there && !marked) return store.add_reviewed(id);
+  if (marked && !link.delegated()) {
+    const Result<> noted = fleet::review_for_console(store, id);
+    if (!noted.ok()) logging::warn("The fleet console won't hear of a review: {}", noted.error().display());
+  }
   if (marked || marked_there) return {};
   return error::quarantine(
       "Only an alert, or a known threat that left without being quarantined, is marked reviewed.");

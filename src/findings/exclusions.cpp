@@ -3,6 +3,7 @@
 #include "db/database.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
+#include "protection_service/batches.h"
 #include "protection_service/link.h"
 #include "shell/folder_dialog.h"
 
@@ -41,21 +42,6 @@ Result<std::vector<Exclusion>> carried_over_exclusions(db::Database& store, Serv
   return store.list_exclusions();
 }
 
-/// As many of them, in order, as fit into one request.
-std::vector<Exclusion> first_batch(std::vector<Exclusion> exclusions) {
-  constexpr std::size_t kLargestRequest = 49'151;  // bytes of JSON
-  std::vector<Exclusion> batch;
-  std::size_t total = 0;
-  for (Exclusion& exclusion : exclusions) {
-    const std::size_t size = record::write(exclusion).size();
-    if (size > kLargestRequest) continue;
-    if (total + size > kLargestRequest) break;
-    total += size + 1;
-    batch.push_back(std::move(exclusion));
-  }
-  return batch;
-}
-
 Result<> remove_all(db::Database& store, const std::vector<Exclusion>& exclusions) {
   for (const Exclusion& exclusion : exclusions) TRY(store.remove_exclusion(exclusion.id));
   return {};
@@ -63,8 +49,9 @@ Result<> remove_all(db::Database& store, const std::vector<Exclusion>& exclusion
 
 /// Hands the first of them to the service; the page lists what is left, and asks again.
 Result<uint32_t> keep_carried_over_exclusions(db::Database& store, ServiceLink& link) {
-  const std::vector<Exclusion> batch = first_batch(TRY(store.list_exclusions()));
-  if (batch.empty()) return 0;
+  const auto batches = protection_service::batches(TRY(store.list_exclusions()));
+  if (batches.empty()) return 0;
+  const std::vector<Exclusion>& batch = batches.front();
   const auto kept = TRY(link.call<uint32_t>({"import_exclusions", {{"exclusions", record::to_json(batch)}}}));
   TRY(remove_all(store, batch));
   return kept;

@@ -18,6 +18,8 @@ struct FleetHandOver {
   std::optional<std::string> device_id;
   std::optional<std::string> enrolled_at;
   std::optional<std::string> last_report;
+  /// Where the token was found. It stays here.
+  db::Database::Unchanged stored;
 
   static constexpr auto fields = record::fields(record::field("token", &FleetHandOver::token),
                                                 record::field("organization", &FleetHandOver::organization),
@@ -36,10 +38,11 @@ constexpr std::array<std::pair<TakenOver, std::string_view>, 5> names(TakenOver)
            {TakenOver::NotKept, "not_kept"}}};
 }
 
-/// Nothing when this computer is in no company.
+/// Nothing when this computer is in no company, or its token doesn't open.
 Result<std::optional<FleetHandOver>> hand_over(db::Database& store);
 
-/// Ends the membership on this side.
-Result<> forget_enrollment(db::Database& store);
+/// Ends on this side the membership that was handed over. False, and nothing changed, when it has left or
+/// joined another company meanwhile.
+Result<bool> forget_enrollment(db::Database& store, const FleetHandOver& handed_over);
 
 }  // namespace fleet

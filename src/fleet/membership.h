@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -19,7 +20,29 @@ struct Membership {
   db::Database::Unchanged stored;
 };
 
-/// Fails only when the store does. May wait for the keychain, so never on the main thread.
+/// Fails only when the store does. May wait for the keychain, so never on the main thread. The log tells once
+/// when the token doesn't open.
 Result<Membership> find_membership(db::Database& store);
+
+/// Whether it still stands as it was found; doesn't open the token. For work that goes on between two
+/// changes, and for what was read since the look: it belongs to this company only when this is true.
+Result<bool> still_stands(db::Database& store, const Membership& membership);
+
+/// Ends the membership on this computer: clears all that belonged to it, and keeps `last_error` for the page.
+/// False, and nothing changed, when it has ended already. Fails only when the store does.
+Result<bool> end_membership(db::Database& store, const Membership& membership, std::string_view last_error);
+
+/// Changes settings of the membership that stands at this moment, for features that have something to tell.
+/// False, and nothing changed, without one. Doesn't open the token. Fails only when the store or `change`
+/// does.
+Result<bool> change_membership(db::Database& store,
+                               const std::function<Result<>(db::SettingsInHand&)>& change);
+
+/// Clears all that belongs to one membership, inside a change of the settings.
+Result<> clear_membership(db::SettingsInHand& settings);
+
+/// Since when findings are told, as the console's report wants it. A time that still lies ahead, from a clock
+/// that was wrong, gives way to the present one.
+Result<std::optional<times::Time>> enrolled_at(db::Database& store, const Clock& clock);
 
 }  // namespace fleet

@@ -1,10 +1,16 @@
 #include "fleet/quick_fixes.h"
 
+#include <algorithm>
+
 #include "base/ids.h"
 #include "base/text.h"
 #include "base/times.h"
+#include "fleet/membership.h"
+#include "fleet/settings.h"
 
 namespace fleet {
+
+using settings::kQuickFixes;
 
 QuickFixRun ended_now(QuickFixRun run) {
   run.id = ids::uuid();
@@ -14,7 +20,29 @@ QuickFixRun ended_now(QuickFixRun run) {
   return run;
 }
 
-// No computer can join a company yet.
-bool record_quick_fix(db::Database&, const QuickFixRun&) { return false; }
+bool record_quick_fix(db::Database& store, const QuickFixRun& run) {
+  constexpr std::size_t kMost = 50;
+  const auto kept = change_membership(store, [&](db::SettingsInHand& in_hand) {
+    return in_hand.change_list<QuickFixRun>(kQuickFixes, [&](std::vector<QuickFixRun>& runs) {
+      std::erase_if(runs, [&](const QuickFixRun& each) { return each.id == run.id; });
+      runs.push_back(run);
+      if (runs.size() > kMost) runs.erase(runs.begin(), runs.end() - kMost);
+    });
+  });
+  return kept.ok() && *kept;
+}
+
+std::vector<QuickFixRun> quick_fixes(db::Database& store) {
+  return store.get_list<QuickFixRun>(kQuickFixes).value_or({});
+}
+
+Result<> forget_sent_quick_fixes(db::SettingsInHand& in_hand, const std::vector<QuickFixRun>& sent) {
+  if (sent.empty()) return {};
+  return in_hand.change_list<QuickFixRun>(kQuickFixes, [&](std::vector<QuickFixRun>& runs) {
+    std::erase_if(runs, [&](const QuickFixRun& run) {
+      return std::ranges::find(sent, run.id, &QuickFixRun::id) != sent.end();
+    });
+  });
+}
 
 }  // namespace fleet

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "db/database.h"
 
@@ -30,8 +31,13 @@ struct QuickFixRun {
 /// The run as one that ended now: with an id and a time of its own, and with long texts cut.
 QuickFixRun ended_now(QuickFixRun run);
 
-/// Keeps the run for the next report to the console. False when it was not kept, as on a computer in no
-/// company.
+/// Keeps the run for the next report to the console, in place of one of the same id. False when it was not
+/// kept, as on a computer in no company.
 bool record_quick_fix(db::Database& store, const QuickFixRun& run);
+
+/// Those that the console hasn't heard of, oldest first. None when the store can't tell.
+std::vector<QuickFixRun> quick_fixes(db::Database& store);
+/// After the console acknowledged them.
+Result<> forget_sent_quick_fixes(db::SettingsInHand& settings, const std::vector<QuickFixRun>& sent);
 
 }  // namespace fleet

@@ -5,49 +5,37 @@
 #include <fmt/format.h>
 
 #include "fleet/membership.h"
+#include "fleet/settings.h"
 
 namespace fleet {
 
 namespace {
 
+/// What the reports of this edition tell, in the words of all editions.
 constexpr std::array kShared = {
-    "This computer's name, system version and Smart App Control setting, and Quelvane version",
+    "This computer's name and system version, and Quelvane version",
     "Which protection modules are on, whether the Quelvane app is open, and the security score",
     "Security check results (firewall, disk encryption, Remote Desktop, guest account…)",
-    "How many system updates are waiting",
     "Threats Quelvane finds after you join: their name, file location, whether they were quarantined, and "
     "which you marked reviewed here",
     "Installed programs, whether each has an update, and which you have not opened for 90 days or more — "
     "never when you use them",
-    "Device health: battery wear, disk health, memory errors and whether the camera works, as the system "
-    "reports them, and which network adapters are connected — never what goes over them, nor when the "
-    "camera is used",
-    "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, whether it worked, and "
-    "the user who ran it",
-    "What's Watching, when your company's plan includes it: what on this computer can see what is done "
-    "online or control it (proxies, certificates, browser policies and extensions, remote-access and "
-    "monitoring programs, who manages it), the verdict on each and whether you marked it known here, and "
-    "what removed programs left behind — never what you do online",
-    "Whether your company has cut this computer off the network, and since when"};
+    "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, and whether it worked"};
 
 /// The list names who agreed; the computer's own membership has the empty name.
 bool programs_shared(db::Database& store) {
-  const auto agreed = store.get_list<std::string>("fleet_programs_by").value_or({});
+  const auto agreed = store.get_list<std::string>(settings::kProgramsBy).value_or({});
   return std::ranges::find(agreed, "") != agreed.end();
 }
 
 }  // namespace
 
 FleetStatus status_for(db::Database& store) {
-  const auto setting = [&](const char* key) {
-    std::string value = store.setting_or(key, "");
-    return value.empty() ? std::nullopt : std::optional(std::move(value));
-  };
   const Membership membership = find_membership(store).value_or({});
   FleetStatus status{.enrolled = membership.token.has_value(),
-                     .organization = setting("fleet_org_name"),
-                     .last_report_at = setting("fleet_last_report_at"),
-                     .last_error = setting("fleet_last_error"),
+                     .organization = settings::find(store, settings::kOrganization),
+                     .last_report_at = settings::find(store, settings::kLastReportAt),
+                     .last_error = settings::find(store, settings::kLastError),
                      .shared = {kShared.begin(), kShared.end()}};
   if (membership.unreadable) {
     status.last_error = fmt::format(
@@ -57,7 +45,7 @@ FleetStatus status_for(db::Database& store) {
   }
   if (status.enrolled) {
     status.programs_shared = programs_shared(store);
-    status.own = store.setting_or("fleet_own", "") == "true";
+    status.own = store.setting_or(settings::kOwn, "") == "true";
   }
   return status;
 }

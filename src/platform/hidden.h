@@ -11,6 +11,10 @@ namespace hidden {
 struct Command {
   std::string program;
   std::vector<std::string> arguments;
+  /// What the program reads.
+  std::string input = {};
+  /// Whether what it says of errors counts as output, too.
+  bool with_errors = false;
 };
 
 struct Output {
@@ -19,7 +23,7 @@ struct Output {
   std::string standard_output;
 };
 
-/// Runs the program without input and returns what it wrote, byte for byte, whatever its exit status. Nothing
+/// Runs the program and returns what it wrote, byte for byte, whatever its exit status. Nothing
 /// when it can't be started, takes longer than `limit` or writes more than 64 MiB; it is then killed with all
 /// that it started. Waits that long, so never on the main thread.
 std::optional<Output> output_within(const Command& command, std::chrono::nanoseconds limit);

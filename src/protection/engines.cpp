@@ -63,7 +63,12 @@ Result<Engines> Engines::from_app(const shell::App& app) {
 
 Result<> Engines::drive(std::string_view id, bool on) const {
   if (is_unavailable(id)) return {};
-  const bool runs_here = on && !(runs_in_service(id) && link->delegated());
+  // As for all modules together: the link's own view may change between two of them, and back again.
+  const bool runs_here = on && !(runs_in_service(id) && services.state->driven_for_service);
+  if (id == "realtime" && on && !runs_here) {
+    TRY(watcher->lock())->finish();  // the service never hears of the files that wait
+    return {};
+  }
   if (id == "realtime") {
     return drive_monitor(*watcher, runs_here, "real-time protection",
                          [&](auto& monitor) { return monitor.start(services); });
@@ -97,8 +102,22 @@ Result<> Engines::switch_module(const std::string& id, bool on) const {
 }
 
 void Engines::follow_switches() const {
+  const std::lock_guard one_at_a_time(services.state->switching);
+  services.state->driven_for_service = link->delegated();
+  drive_all();
+}
+
+bool Engines::follow_service() const {
+  const std::lock_guard one_at_a_time(services.state->switching);
+  const bool service_carries_it = link->delegated();
+  if (std::exchange(services.state->driven_for_service, service_carries_it) == service_carries_it)
+    return false;
+  drive_all();
+  return true;
+}
+
+void Engines::drive_all() const {
   state::AppState& state = *services.state;
-  const std::lock_guard one_at_a_time(state.switching);
   std::vector<ModuleState> modules;
   if (const auto protection = state.protection.lock(); protection.ok()) modules = (*protection)->modules;
   for (const ModuleState& module : modules) {

@@ -35,9 +35,13 @@ struct Engines {
   /// Has every module do as its switch says: at the start, and when the service takes over the work or hands
   /// it back. What fails is told by the module's status.
   void follow_switches() const;
+  /// The same, if somebody else carries the work than when it was last done. Gives whether it was.
+  bool follow_service() const;
 
  private:
+  /// Both need AppState::switching.
   Result<> drive(std::string_view id, bool on) const;
+  void drive_all() const;
 };
 
 /// The service runs these modules while it carries the protection work; the others always run here.

@@ -14,7 +14,7 @@ Result<> place_monitors(shell::App& app);
 /// The program's files are fingerprinted once for each version. That this fails does not stop the start.
 Result<> fingerprint_own_files(shell::App& app);
 
-/// The last step: protection uses everything before it.
+/// Protection uses everything before it.
 Result<> start_protection(shell::App& app);
 
 }  // namespace protection

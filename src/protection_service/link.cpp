@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/logging.h"
 #include "error_report/error_report.h"
 
 namespace protection_service {
@@ -10,12 +11,20 @@ bool ServiceLink::delegated() { return status().has_value(); }
 
 void ServiceLink::refresh() {
   if (!wanted_) return;
+  const uint64_t question = ++asked_;
   std::optional<Status> status;
-  if (const Result<Reply> reply = ipc_->ask({"status"});
-      reply.ok() && std::holds_alternative<Status>(*reply)) {
-    status = std::get<Status>(*reply);
+  const Result<Reply> reply = ipc_->ask({"status"});
+  if (!reply.ok()) {
+    logging::debug("Protection service: {}", reply.error().message);
+  } else if (const auto* told = std::get_if<Status>(&*reply)) {
+    status = *told;
+  } else {
+    logging::warn("Protection service: unexpected answer to a status: {}", describe(*reply));
   }
-  *status_.lock_anyway() = std::move(status);
+  const auto known = status_.lock_anyway();
+  if (question < answered_) return;
+  answered_ = question;
+  *known = std::move(status);
 }
 
 void ServiceLink::freshen() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -18,6 +19,10 @@ class ServiceLink {
  public:
   /// A link that is not wanted never delegates and never asks for the status.
   ServiceLink(std::shared_ptr<Ipc> ipc, bool wanted) : ipc_(std::move(ipc)), wanted_(wanted) {}
+
+  bool is_wanted() const { return wanted_; }
+  /// As if it had never been wanted: for when nobody keeps the status current.
+  void switch_off() { wanted_ = false; }
 
   /// Whether the service carries the protection work. Does not talk to it.
   bool delegated();
@@ -59,8 +64,11 @@ class ServiceLink {
   Result<Json> exchange(const Request& request);
 
   std::shared_ptr<Ipc> ipc_;
-  bool wanted_;
+  std::atomic<bool> wanted_;
   Locked<std::optional<Status>> status_;
+  /// How often refresh() asked, and which time `status_` comes from: an older answer may come later.
+  std::atomic<uint64_t> asked_ = 0;
+  std::atomic<uint64_t> answered_ = 0;
   Locked<std::optional<std::chrono::steady_clock::time_point>> freshened_at_;
 };
 

@@ -123,7 +123,7 @@ void go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& 
 
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
-  if (vault.has_file(id)) {
+  if (TRY(vault.holds(id))) {
     store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));
   }

@@ -8,7 +8,7 @@ namespace {
 
 /// Was the file sealed, and did it leave its place? Otherwise it stays there, as if nobody had touched it.
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
-  if (vault.has_file(item.id)) {
+  if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
     const bool never_left = file.ok() && stands_at(file->path, *file);
     if (!never_left) return store.finish_quarantine(item.id, item.quarantined_at);

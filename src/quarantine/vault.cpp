@@ -102,9 +102,9 @@ Result<uint64_t> QuarantineVault::take_in(const std::filesystem::path& path, std
   return as_read.size;
 }
 
-bool QuarantineVault::has_file(std::string_view id) const {
+Result<bool> QuarantineVault::holds(std::string_view id) const {
   const Result<VaultItem> item = VaultItem::of(folder_, id);
-  return item.ok() && item->exists();
+  return item.ok() ? or_tell("Failed to look into the vault", item->is_there()) : false;
 }
 
 Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {

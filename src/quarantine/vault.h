@@ -48,8 +48,10 @@ class QuarantineVault {
   Result<uint64_t> quarantine_verified(const std::filesystem::path& path, std::string_view id,
                                        std::string_view sha256);
 
-  /// Whether the vault holds a whole item under this id.
-  bool has_file(std::string_view id) const;
+  /// Whether the vault holds a whole item under this id. Fails when it can't tell; has_file() says no then,
+  /// so nobody deletes anything on its word.
+  Result<bool> holds(std::string_view id) const;
+  bool has_file(std::string_view id) const { return holds(id).value_or(false); }
   Result<QuarantinedFile> describe(std::string_view id) const;
   /// Writes the item's content into `target`, a new file that the caller flushes and puts in place when this
   /// has succeeded, and throws away otherwise. Gives the content's SHA-256. The item stays.

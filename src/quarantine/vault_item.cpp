@@ -20,7 +20,7 @@ bool is_item_id(std::string_view id) {
          std::ranges::all_of(id, [](char c) { return text::is_ascii_letter_or_digit(c) || c == '-'; });
 }
 
-bool is_there(const std::filesystem::path& file) { return files::facts(file, files::Links::Refuse).ok(); }
+bool stands_there(const std::filesystem::path& file) { return files::facts(file, files::Links::Refuse).ok(); }
 
 Result<> write_flushed(const std::filesystem::path& path, std::string_view content) {
   const OpenFile file = TRY(files::create_new(path));
@@ -41,7 +41,11 @@ Result<VaultItem> VaultItem::of(const std::filesystem::path& folder, std::string
   return VaultItem(folder, std::string(id));
 }
 
-bool VaultItem::exists() const { return is_there(content_); }
+Result<bool> VaultItem::is_there() const {
+  const Result<files::Facts> facts = files::facts(content_, files::Links::Refuse);
+  if (facts.ok() || files::is_gone(facts.error())) return facts.ok();
+  return facts.error();
+}
 
 Result<OpenFile> VaultItem::begin() const { return or_tell(kContentFailed, files::create_new(new_content_)); }
 
@@ -55,7 +59,7 @@ Result<> VaultItem::finish(const OpenFile& content, const VaultMeta& meta) const
 
 Result<VaultMeta> VaultItem::meta() const {
   if (!exists()) return error::quarantine("Vault file not found");
-  if (!is_there(meta_)) return error::quarantine("Vault metadata not found");
+  if (!stands_there(meta_)) return error::quarantine("Vault metadata not found");
   const std::string written = TRY(or_tell("Failed to read meta", files::read(meta_, kLargestMeta)));
   return or_tell("Failed to parse meta", record::read<VaultMeta>(written));
 }
@@ -79,7 +83,7 @@ void remove_unfinished_items(const std::filesystem::path& folder) {
     std::filesystem::path content = entry->path();
     const std::filesystem::path kind = content.extension();
     content.replace_extension(".vault");
-    if (kind == ".new" || (kind == ".meta" && !is_there(content))) unfinished.push_back(entry->path());
+    if (kind == ".new" || (kind == ".meta" && !stands_there(content))) unfinished.push_back(entry->path());
   }
   for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
 }

@@ -43,7 +43,9 @@ class VaultItem {
   /// Fails for an id that could name any other file.
   static Result<VaultItem> of(const std::filesystem::path& folder, std::string_view id);
 
-  bool exists() const;
+  /// Fails when the system doesn't tell.
+  Result<bool> is_there() const;
+  bool exists() const { return is_there().value_or(false); }
 
   /// A new item: its content is written into the file that begin() gives, then finish() flushes all and makes
   /// it an item. One that doesn't get so far is for remove().

@@ -10,13 +10,13 @@ namespace {
 using state::ScanState;
 using state::ScanStatus;
 
+constexpr std::string_view kBusy = "A scan is already running. Wait for it to finish, or stop it first.";
+
 /// Takes the one place for a scan.
 Result<> claim(state::AppState& state, const std::string& scan_type, const std::stop_source& run) {
   auto scan = state.scan.lock();
   if (!scan.ok()) return error::scan(scan.error().message);
-  if ((*scan)->is_under_way()) {
-    return error::scan("A scan is already running. Wait for it to finish, or stop it first.");
-  }
+  if ((*scan)->is_under_way()) return error::scan(std::string(kBusy));
   **scan = {.run = run,
             .status = ScanStatus::Scanning,
             .scan_type = scan_type,
@@ -76,6 +76,8 @@ Result<> launch_scan(shell::App& app, std::string scan_type, std::optional<std::
   logging::info("Started {} scan", scan_type);
   return {};
 }
+
+bool was_busy(const AppError& failure) { return failure.message == kBusy; }
 
 Result<types::ScanProgress> scan_progress(state::AppState& state) {
   auto held = state.scan.lock();

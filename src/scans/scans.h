@@ -15,6 +15,8 @@ namespace scans {
 /// one may have them too. Fails while another scan is running or paused; after a failure nothing runs.
 Result<> launch_scan(shell::App& app, std::string scan_type,
                      std::optional<std::vector<std::string>> paths = {});
+/// Whether a launch failed only because of another scan, and may succeed later.
+bool was_busy(const AppError& failure);
 
 /// The current or last scan, as the pages see it.
 Result<types::ScanProgress> scan_progress(state::AppState& state);

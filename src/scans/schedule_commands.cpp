@@ -13,16 +13,14 @@ using schedule::ScheduleView;
 void add_scan_schedule_commands(shell::Commands& commands) {
   commands.add("get_scan_schedule",
                [](Service<ScanSchedule> schedule, Service<ServiceLink> link) -> Result<ScheduleView> {
-                 if (link->delegated()) return link->call<ScheduleView>({"schedule_get"});
-                 return schedule->view();
+                 if (schedule->runs_here(*link)) return schedule->view();
+                 return link->call<ScheduleView>({"schedule_get"});
                });
   commands.add("set_scan_schedule",
                [](Service<ScanSchedule> schedule, Service<ServiceLink> link,
                   Arg<"config", ScheduleConfig> config) -> Result<> {
-                 if (link->delegated()) {
-                   return link->call({"schedule_set", {{"config", record::to_json(*config)}}});
-                 }
-                 return schedule->save(*config);
+                 if (schedule->runs_here(*link)) return schedule->save(*config);
+                 return link->call({"schedule_set", {{"config", record::to_json(*config)}}});
                });
 }
 

@@ -71,6 +71,8 @@ struct AppState {
   /// Held by whoever switches protection modules, who may have to wait for a monitor. Comes before
   /// `protection`, which is never held that long: pages ask for it every few seconds.
   std::mutex switching;
+  /// Whether the monitors were last driven as the protection service carries the work. Under `switching`.
+  bool driven_for_service = false;
   /// The last counts that could be read.
   Locked<std::optional<types::FindingSummary>> findings;
   Locked<types::AppStats> stats;

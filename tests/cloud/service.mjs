@@ -9,13 +9,25 @@ import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { addAccounts } from "./paths/accounts.mjs";
 import { addBreaches } from "./paths/breaches.mjs";
+import { addFleet } from "./paths/fleet.mjs";
 import { addLeakedPasswords } from "./paths/leaked-passwords.mjs";
 import { addProblems } from "./paths/problems.mjs";
 import { addThreats } from "./paths/threats.mjs";
 import { addUpdates } from "./paths/updates.mjs";
+import { addSafeSites } from "./paths/web-protection.mjs";
 import { addWebsites } from "./paths/websites.mjs";
 
-const features = [addAccounts, addBreaches, addLeakedPasswords, addProblems, addThreats, addUpdates, addWebsites];
+const features = [
+  addAccounts,
+  addBreaches,
+  addFleet,
+  addLeakedPasswords,
+  addProblems,
+  addThreats,
+  addUpdates,
+  addSafeSites,
+  addWebsites,
+];
 
 const troubles = {
   slow: (answer) => setTimeout(answer, 3000),
@@ -23,6 +35,7 @@ const troubles = {
   wrong: (_, response) => response.end("<html>Welcome to our hotel</html>"),
   busy: (_, response) => response.writeHead(503).end("busy"),
   down: (_, response) => response.destroy(),
+  endless: (_, response) => response.end(Buffer.alloc(100 * 1024 * 1024, " ")),
 };
 
 export class CloudService {
@@ -70,12 +83,17 @@ export class CloudService {
   get help() {
     return `The cloud service's stand-in is at ${this.url}
   /stand-in/asked             what it was asked
-  /stand-in/trouble/silent    gives it a bad day: slow, silent, wrong, busy or down; "none" ends it`;
+  /stand-in/trouble/silent    gives it a bad day: slow, silent, wrong, busy, down or endless; "none" ends it
+  /stand-in/computers         who joined a company's console, with the keys "marlow", "harbour" or "anna"
+  /stand-in/order/checks      orders something of the last one: checks, scan?scan_type=quick, quarantine?ref=…, review?ref=…,
+                              cutoff, release or fix?ref=…
+  /stand-in/invite            invites who signs in to the first company`;
   }
 
   /**
    * Adds or replaces an answer. `route` is "GET /path", and "*" as the last part stands for any name. `give` gets
-   * {query, headers, body, name, account} and returns {status, json | text, headers}; `account` is who signed in.
+   * {query, headers, body, text, name, account} and returns {status, json | text, headers}, or a promise of it; `account`
+   * is who signed in, and `text` the body as it came.
    */
   answer(route, give) {
     this.#answers.set(route, give);
@@ -112,20 +130,21 @@ export class CloudService {
       headers: request.headers,
       body: isJson ? JSON.parse(text) : text,
     };
-    const answer = () => this.#give(asked, response);
+    const answer = () => this.#give(asked, text, response);
     if (path.startsWith("/stand-in/")) return answer();
     this.asked.push(asked);
     return this.trouble ? troubles[this.trouble](answer, response) : answer();
   }
 
-  #give(asked, response) {
+  async #give(asked, text, response) {
     const [, folder, name] = asked.path.match(/^(.*\/)([^/]*)$/);
     const give = this.#answers.get(`${asked.method} ${asked.path}`) ?? this.#answers.get(`${asked.method} ${folder}*`);
     const account = this.accountOf(asked.headers.authorization);
-    const { status = 200, json, text, headers = {} } = give?.({ ...asked, name, account }) ?? { status: 404, text: "" };
+    const given = (await give?.({ ...asked, text, name, account })) ?? { status: 404 };
+    const { status = 200, json, headers = {} } = given;
     const type = json === undefined ? "text/plain" : "application/json";
     response.writeHead(status, { "Content-Type": type, ...headers });
-    response.end(json === undefined ? text : JSON.stringify(json));
+    response.end(json === undefined ? given.text : JSON.stringify(json));
   }
 }
 

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "api/client.h"
 #include "app/all_commands.h"
 #include "db/database.h"
+#include "fleet/report_signal.h"
 #include "private_folder.h"
 #include "protection_service/link.h"
 #include "quarantine/vault.h"
@@ -99,6 +101,26 @@ TEST_F(DelegatedCommands, ExclusionsFromBeforeAreHandedOverAsFarAsTheyFit) {
   EXPECT_THAT(service_->asked, HasSubstr("import_exclusions"));
   EXPECT_LT(service_->asked.size(), 49'500u);
   EXPECT_EQ(store_->list_exclusions()->size(), 4u) << "nothing is deleted that the service did not take";
+}
+
+TEST_F(DelegatedCommands, TheServiceJoinsReportsAndLeaves) {
+  const auto status = [](const char* more) {
+    return Reply(Data{json::parse(std::string(R"({"shared":[],"enrolled":)") + more + "}").value()});
+  };
+  const auto signal = std::make_shared<fleet::ReportSignal>();
+  app_.place(signal);
+  app_.place(api::ApiClient::make("http://127.0.0.1:1", {}).value());
+  const Reply refreshed = protection_service::Status{};
+  service_answers({status("true"), refreshed, Reply(Done{}), refreshed,
+                   status(R"(true,"own":true,"organization":"Mine")"), status("false"), refreshed});
+  EXPECT_THAT(call("fleet_enroll", {{"enrollmentKey", "key"}}), HasSubstr(R"("enrolled":true)"));
+  EXPECT_TRUE(signal->list_programs.take());
+  EXPECT_EQ(call("fleet_report_now"), "null");
+  EXPECT_FALSE(signal->report_now.take()) << "this program doesn't report meanwhile";
+  EXPECT_THAT(call("fleet_leave"), HasSubstr(R"("enrolled":false)"));
+  for (const char* asked : {R"({"op":"fleet_enroll","key":"key"})", R"({"op":"fleet_report_now"})"})
+    EXPECT_THAT(service_->asked, HasSubstr(asked));
+  EXPECT_EQ(store_->setting_or("fleet_invitation_declined", ""), "Mine");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "api/pins.h"
 #include "small_server.h"
 
 namespace api::http {
@@ -83,6 +84,18 @@ TEST_F(Http, AnAnswerThatIsCutKeepsItsStatus) {
   EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
 }
 
+TEST_F(Http, TellsWhatArrivesAndEndsInALongSilence) {
+  SmallServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhal"; });
+  std::vector<uint64_t> arrived;
+  const Outcome outcome = client.send({.url = server.url(),
+                                       .longest_silence = 1s,
+                                       .arrived = [&](uint64_t so_far, std::optional<uint64_t> of) {
+                                         arrived = {so_far, of.value_or(0)};
+                                       }});
+  EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
+  EXPECT_THAT(arrived, testing::ElementsAre(3, 9));
+}
+
 TEST_F(Http, FollowsNoRedirectUnlessAskedAndThenOnlyToHttps) {
   SmallServer server([](const std::string&) {
     return "HTTP/1.1 302 Found\r\nLocation: /again\r\nContent-Length: 0\r\n\r\n";
@@ -107,6 +120,47 @@ TEST_F(Http, AProxysPasswordIsNeverTold) {
     ::unsetenv("https_proxy");
     EXPECT_EQ(std::get<Failure>(outcome).reason, "the proxy that the environment names can't be used");
   }
+}
+
+/// Nobody there speaks TLS: what counts is who was called.
+void try_in_vain(const Client& client, const std::string& url) {
+  EXPECT_TRUE(std::holds_alternative<Failure>(client.send({.url = url, .longest = 300ms})));
+}
+
+TEST(HttpRoute, PinsTellWhereAHostIs) {
+  SmallServer server([](const std::string&) { return ""; });
+  const std::string port = server.url().substr(server.url().rfind(':'));
+  const std::string url = "https://Pinned.invalid" + port;
+  const Client follows("Test/1", {}, {.pinned = true});
+  const Client ignores("Test/1", {});
+  try_in_vain(follows, url);
+  EXPECT_EQ(server.connections(), 0);
+  set_pins(Pins{{"PINNED.invalid", {IpAddress::parse("127.0.0.1").value()}}});
+  try_in_vain(ignores, url);
+  EXPECT_EQ(server.connections(), 0);
+  try_in_vain(follows, url);
+  EXPECT_EQ(server.connections(), 1);
+
+  // Also where the proxy is, which then looks the name up itself.
+  const Client through_proxy("Test/1", {}, {.proxy = MachineProxy{"pinned.invalid" + port}, .pinned = true});
+  try_in_vain(through_proxy, "https://service.example");
+  EXPECT_THAT(server.requests(), testing::Contains(HasSubstr("CONNECT service.example:443")));
+  set_pins(std::nullopt);
+}
+
+TEST(HttpRoute, TheProxyIsPassedByWhereItsSettingSaysSo) {
+  for (const auto& [bypass, expected] :
+       {std::pair{"<LOCAL>;*.example.com;; 10.0.0.0/8", ".example.com,10.0.0.0/8"},
+        std::pair{" ;<local>", ""}, std::pair{"**", "*"}}) {
+    EXPECT_EQ((MachineProxy{"proxy", bypass}.no_proxy()), expected);
+  }
+  SmallServer server([](const std::string&) { return ""; });
+  const Client client("Test/1", {}, {.proxy = MachineProxy{server.url(), "*.invalid"}});
+  try_in_vain(client, "https://service.invalid");
+  try_in_vain(client, "https://127.0.0.1:1");
+  EXPECT_EQ(server.connections(), 0);
+  try_in_vain(client, "https://service.example");
+  EXPECT_EQ(server.connections(), 1);
 }
 
 TEST_F(Http, PlainHttpElsewhereIsForHarmlessQuestionsAlone) {

@@ -1,12 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "engine/ai.h"
-#include "engine/cache.h"
-#include "engine/yara.h"
-#include "private_store.h"
+#include "private_engines.h"
 #include "protection/coverage.h"
 #include "protection/status.h"
-#include "quarantine/vault.h"
 #include "scripted_service.h"
 
 namespace {
@@ -77,26 +73,8 @@ class FullTable : public platform::FileEvents {
   }
 };
 
-/// Watches one folder in place of those that are asked for, which belong to whoever runs the test.
-class PrivateEvents : public platform::FileEvents {
- public:
-  explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {}
-  Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
-                                                     platform::FileEventReceiver receiver,
-                                                     std::optional<platform::ToldUntil> since) override {
-    return events_->watch({folder_.path()}, std::move(receiver), std::move(since));
-  }
-
- private:
-  PrivateFolder folder_;
-  std::shared_ptr<platform::FileEvents> events_;
-};
-
-/// The real monitors, over folders where nothing happens.
-class ProtectionTest : public PrivateStore {
+class ProtectionTest : public PrivateEngines {
  protected:
-  void TearDown() override { tasks_.stop(); }
-
   /// The service behind the link gives these answers, and then none.
   void link(std::deque<Result<Reply>> replies) {
     auto service = std::make_unique<ScriptedService>(std::move(replies));
@@ -112,31 +90,7 @@ class ProtectionTest : public PrivateStore {
     for (const ModuleStatus& module : status().modules) text += module.status + " ";
     return text;
   }
-  bool watches() { return engines_.watcher->lock_anyway()->is_running(); }
-  bool shields() { return engines_.shield->lock_anyway()->is_running(); }
-  bool guards_usb() { return engines_.usb->lock_anyway()->is_running(); }
 
-  Tasks tasks_;
-  const std::shared_ptr<platform::FileEvents> events_ = std::make_shared<PrivateEvents>(tasks_);
-  const std::shared_ptr<db::Database> store_ = open();
-  const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
-  Engines engines_{
-      .watcher = std::make_shared<Locked<monitors::FileWatcher>>(monitors::FileWatcher(tasks_, events_)),
-      .shield =
-          std::make_shared<Locked<monitors::RansomwareShield>>(monitors::RansomwareShield(tasks_, events_)),
-      .usb = std::make_shared<Locked<monitors::UsbGuard>>(
-          monitors::UsbGuard(tasks_, [] { return std::set<std::filesystem::path>(); })),
-      .link = std::make_shared<ServiceLink>(std::make_unique<protection_service::NoService>(), true),
-      .services = {.state = state_,
-                   .store = store_,
-                   .vault = std::make_shared<quarantine::QuarantineVault>(folder_.path()),
-                   .cache = engine::FileHashCache::open(*store_),
-                   .rules = std::make_shared<engine::YaraEngine>(folder_.path() / "rules"),
-                   .classifier = std::make_shared<engine::AiEngine>(folder_.path() / "models"),
-                   .cloud = [](const auto&, const auto&) -> Result<engine::CloudDetections> {
-                     return engine::CloudDetections();
-                   },
-                   .quarantine = [](const auto&, auto) { return false; }}};
   ScriptedService* service_ = nullptr;
 };
 

@@ -6,6 +6,7 @@
 #include "scans/schedule/scheduler.h"
 #include "scripted_service.h"
 #include "test_clock.h"
+#include "time_zone.h"
 
 namespace {
 
@@ -15,17 +16,6 @@ using schedule::ScheduleConfig;
 using state::ScanStatus;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-/// Lives in another time zone for one test.
-class TimeZone {
- public:
-  explicit TimeZone(const char* name) { ::setenv("TZ", name, 1); }
-  ~TimeZone() { before_ ? ::setenv("TZ", before_->c_str(), 1) : ::unsetenv("TZ"); }
-
- private:
-  const std::optional<std::string> before_ =
-      std::getenv("TZ") ? std::optional<std::string>(std::getenv("TZ")) : std::nullopt;
-};
 
 times::Time at(std::string_view text) { return times::parse_rfc3339(text).value(); }
 

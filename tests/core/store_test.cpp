@@ -111,17 +111,20 @@ TEST_F(Store, AListLosesWhatCantBeReadAlone) {
 
 TEST_F(Store, KeepsTheIdsThatWaitInTheConsole) {
   const auto store = open();
-  store->set_console_waiting({}).value();
-  EXPECT_EQ(store->get_setting("fleet_console_waiting").value(), std::nullopt);
-
+  const auto set_console_waiting = [&](const std::vector<std::string>& ids) {
+    store
+        ->change_settings({"any", std::nullopt},
+                          [&](db::SettingsInHand& settings) { return settings.set_console_waiting(ids); })
+        .value();
+  };
   std::vector<std::string> ids = {"", std::string(57, 'x')};
   for (int i = 0; i < 600; ++i) ids.push_back(std::to_string(i));
-  store->set_console_waiting(ids).value();
+  set_console_waiting(ids);
   const auto waiting = store->console_waiting().value();
   EXPECT_EQ(waiting.size(), 500u);
   EXPECT_TRUE(waiting.contains("0") && waiting.contains("499"));
 
-  store->set_console_waiting({""}).value();
+  set_console_waiting({""});
   EXPECT_EQ(store->get_setting("fleet_console_waiting").value(), "");
   store->set_setting("fleet_console_waiting", "no list").value();
   EXPECT_TRUE(store->console_waiting().value().empty());

@@ -1,8 +1,10 @@
 // Who carries the protection work: the service while it answers, otherwise the program.
 import assert from "node:assert/strict";
 import { execFile } from "node:child_process";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
+import { setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
 import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, build, privateHome } from "./driver.mjs";
@@ -33,6 +35,87 @@ test("the status follows the service as it goes away and comes back", async (t) 
   await driver.end();
   await start();
   assert.equal(await runsInApp(), false);
+});
+
+test("what the company may see goes to the service that holds the membership", async (t) => {
+  let driver;
+  t.after(() => driver.end()); // before its home is deleted
+  const home = privateHome(t);
+  const service = await ProtectionService.start();
+  t.after(() => service.close());
+  driver = new Driver(home, service.environment);
+  assert.deepEqual(await driver.started(), { ready: true });
+
+  assert.equal((await driver.call("fleet_enroll", { enrollmentKey: "7" })).ok.enrolled, true);
+  assert.equal((await driver.call("fleet_share_programs", { share: true })).ok.programs_shared, true);
+  assert.deepEqual(service.shared.programs, []);
+
+  await driver.call("look_at_watchers");
+  assert.equal(service.shared.watching, undefined, "nobody was told of it yet");
+  for (const command of ["fleet_watching_told", "look_at_watchers"]) {
+    await driver.call(command);
+    while (!service.shared.watching) await wait(10);
+    const { version, supported, watchers } = service.shared.watching;
+    assert.deepEqual([version, supported, watchers], [1, false, []], "without Quelvane's own line");
+    delete service.shared.watching;
+  }
+});
+
+/** Put together here, so that this file is none. */
+const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
+
+test("the service takes over the work and the person's records, and gives the work back when it hangs", async (t) => {
+  let driver;
+  t.after(() => driver.end()); // before its home is deleted
+  const home = privateHome(t);
+  const service = await ProtectionService.start();
+  t.after(() => service.close());
+  const start = async (environment) => {
+    driver = new Driver(home, environment);
+    assert.deepEqual(await driver.started(), { ready: true });
+  };
+  const until = async (holds) => {
+    while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 100));
+  };
+  mkdirSync(join(home, "Downloads"));
+  const vanishes = async (name) => {
+    const file = join(home, "Downloads", name);
+    writeFileSync(file, eicar);
+    await until(() => !existsSync(file));
+    return file;
+  };
+
+  await start({});
+  const file = await vanishes("before.com");
+  await until(async () => (await driver.call("get_quarantine_items")).ok.length === 1);
+  await driver.end();
+
+  // The program dies in the middle of the move, and starts over.
+  const threats = service.records.threats;
+  service.answer("import_threats", () => (driver.kill(), { done: true }));
+  await start(service.environment);
+  await until(() => service.askedFor("import_threats").length > 0);
+  service.answer("import_threats", ({ rows }) => {
+    for (const row of rows) threats.set(row.id, row);
+    return { done: true };
+  });
+  await start(service.environment);
+  await until(() => service.records.moved);
+  assert.equal([...service.quarantine.values()][0].content.toString(), eicar);
+  assert.deepEqual(
+    [...threats.values()].map(({ path }) => path),
+    [file],
+  );
+  assert.deepEqual(
+    service.told.modules.map(({ id }) => id),
+    ["ransomware", "webcam"],
+  );
+
+  service.trouble = "silent";
+  await until(async () => (await driver.call("get_protection_status")).ok.runs_in_app);
+  await vanishes("after.com");
+  const [after] = (await driver.call("get_quarantine_items")).ok;
+  assert.equal(after.file_name, "after.com");
 });
 
 test("the switches in a terminal reach the service", async (t) => {

@@ -5,6 +5,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -20,6 +21,13 @@ using Clock = std::chrono::steady_clock;
 constexpr int64_t kLongestWait = 200;
 constexpr std::size_t kMostOutput = 64 * 1024 * 1024;
 
+/// A file without a name, to be read from its beginning.
+OpenFile file_with(std::string_view content) {
+  OpenFile file(::memfd_create("input", MFD_CLOEXEC));
+  if (!files::write_all(file, content).ok() || ::lseek(file.number(), 0, SEEK_SET) != 0) return OpenFile();
+  return file;
+}
+
 /// The program in a process group of its own, its output going to `output`. Nothing when it can't be started.
 std::optional<pid_t> start(const Command& command, int output) {
   std::vector<std::string> words = {command.program};
@@ -28,11 +36,19 @@ std::optional<pid_t> start(const Command& command, int output) {
   for (std::string& word : words) argv.push_back(word.data());
   argv.push_back(nullptr);
 
+  OpenFile input;
+  if (!command.input.empty()) {
+    input = file_with(command.input);
+    if (input.number() < 0) return std::nullopt;
+  }
   posix_spawn_file_actions_t streams;
   posix_spawn_file_actions_init(&streams);
-  posix_spawn_file_actions_addopen(&streams, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+  if (command.input.empty())
+    posix_spawn_file_actions_addopen(&streams, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+  else posix_spawn_file_actions_adddup2(&streams, input.number(), STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&streams, output, STDOUT_FILENO);
-  posix_spawn_file_actions_addopen(&streams, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+  if (command.with_errors) posix_spawn_file_actions_adddup2(&streams, output, STDERR_FILENO);
+  else posix_spawn_file_actions_addopen(&streams, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
   posix_spawnattr_t attributes;
   posix_spawnattr_init(&attributes);
   posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGDEF);

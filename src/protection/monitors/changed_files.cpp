@@ -45,9 +45,34 @@ std::optional<platform::ToldUntil> ChangedFiles::scanned_until() {
   return heard;
 }
 
+void ChangedFiles::heard_until(const platform::ToldUntil& until) {
+  *heard_until_.lock_anyway() = until;
+  const auto finish_at = *finish_at_.lock_anyway();
+  if (finish_at && until.moment >= *finish_at) end_watch();
+}
+
 void ChangedFiles::close() {
   files_.close();
   archives_.close();
+  end_watch();
+}
+
+void ChangedFiles::finish(std::unique_ptr<platform::FileWatch> watch) {
+  *last_watch_.lock_anyway() = std::move(watch);
+  *finish_at_.lock_anyway() = times::now();
+  files_.wake();
+}
+
+bool ChangedFiles::is_finished() {
+  const auto finish_at = *finish_at_.lock_anyway();
+  if (!finish_at) return false;
+  const auto until = scanned_until();
+  return until && until->moment >= *finish_at;
+}
+
+/// The watch knows this object, so it must not stay in here.
+void ChangedFiles::end_watch() {
+  const std::unique_ptr<platform::FileWatch> ended = std::exchange(*last_watch_.lock_anyway(), nullptr);
 }
 
 PathQueue& ChangedFiles::queue_of(const std::string& path) {

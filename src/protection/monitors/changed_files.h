@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -17,6 +18,11 @@ class ChangedFiles {
   void hear(const std::vector<platform::FileEvent>& events);
   /// Ends the waits of whoever takes files.
   void close();
+  /// Takes the watch over, and ends it as soon as it has told everything that happened until now.
+  void finish(std::unique_ptr<platform::FileWatch> watch);
+  bool is_finishing() { return finish_at_.lock_anyway()->has_value(); }
+  /// Whether finish() was called, and all that had changed by then is scanned.
+  bool is_finished();
 
   /// Where a file waits.
   PathQueue& queue_of(const std::string& path);
@@ -25,7 +31,7 @@ class ChangedFiles {
   PathQueue& archives() { return archives_; }
 
   /// Everything that happened before has been heard.
-  void heard_until(const platform::ToldUntil& until) { *heard_until_.lock_anyway() = until; }
+  void heard_until(const platform::ToldUntil& until);
   /// Until when every change was scanned. Nothing while some wait or a scan is under way.
   std::optional<platform::ToldUntil> scanned_until();
 
@@ -34,10 +40,14 @@ class ChangedFiles {
   Renames take_renames() { return std::exchange(*renames_.lock_anyway(), {}); }
 
  private:
+  void end_watch();
+
   PathQueue files_;
   PathQueue archives_;
   Locked<Renames> renames_;
   Locked<std::optional<platform::ToldUntil>> heard_until_;
+  Locked<std::optional<times::Time>> finish_at_;
+  Locked<std::unique_ptr<platform::FileWatch>> last_watch_;
 };
 
 }  // namespace monitors

@@ -58,7 +58,17 @@ Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>&
 
 void FileWatcher::stop() {
   let_go();
+  if (const auto finishing = finishing_.lock()) finishing->close();
   logging::info("Real-time file watcher stopped");
+}
+
+void FileWatcher::finish() {
+  if (!is_running()) return let_go();
+  changed_->finish(std::move(watch_));
+  finishing_ = changed_;
+  changed_.reset();
+  alerts_.reset();
+  logging::info("Real-time file watcher works off what waits");
 }
 
 void FileWatcher::let_go() {

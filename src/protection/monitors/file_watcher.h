@@ -32,6 +32,9 @@ class FileWatcher {
   Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, WatcherServices services);
   /// The file in hand is still dealt with.
   void stop();
+  /// For when somebody else watches from now on: the same, but every file that changed until now is still
+  /// scanned, in the background.
+  void finish();
 
   /// Whether files are watched and scanned at this moment.
   bool is_running() const { return changed_ != nullptr && !changed_->files().is_closed(); }
@@ -48,6 +51,8 @@ class FileWatcher {
   std::shared_ptr<platform::FileEvents> events_;
   std::unique_ptr<platform::FileWatch> watch_;
   std::shared_ptr<ChangedFiles> changed_;
+  /// What finish() left to be scanned.
+  std::weak_ptr<ChangedFiles> finishing_;
   std::shared_ptr<Alerts> alerts_;
 };
 

@@ -33,6 +33,8 @@ class RealtimeCloud {
   /// Takes the answer and gives the files that the service knows: their next scan turns into a finding. After
   /// a failure the same files are asked about again, later and later.
   std::vector<std::string> take_answer(const Result<engine::CloudDetections>& answer, Moment now);
+  /// Whether no file waits for the service's word, or the service gives none.
+  bool is_settled() const { return pending_.empty() || failures_ > 0; }
   /// What lies in the folder waits under its new name.
   void folder_renamed(const std::string& from, const std::string& to);
 

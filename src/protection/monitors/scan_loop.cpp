@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 constexpr auto kBetweenSavedRows = 5s;
 constexpr auto kBetweenRaisedAlerts = 5s;
 constexpr auto kBetweenNotes = 200ms;
+constexpr auto kBetweenLooksAtTheEnd = 50ms;
 
 /// The earlier of two moments that may not come at all.
 std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
@@ -40,10 +41,12 @@ void ScanLoop::run(const std::stop_token& stop) {
     ChangedFiles& changed;
     ~Closing() { changed.close(); }
   } const closing{*changed_};
-  while (!stop.stop_requested() && !changed_->files().is_closed()) turn(stop);
+  while (!stop.stop_requested() && !changed_->files().is_closed() && !is_finished()) turn(stop);
   scanned_until_.ended(scanned_until());
   services_.cache->save(*services_.store);
 }
+
+bool ScanLoop::is_finished() { return changed_->is_finished() && !archives_->any() && cloud_.is_settled(); }
 
 void ScanLoop::turn(const std::stop_token& stop) {
   for (const auto& [from, to] : changed_->take_renames()) cloud_.folder_renamed(from, to);
@@ -122,7 +125,9 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  return earlier(earlier(earlier(save_cache_at_, raise_alerts_at_), note_progress_at_),
+  const auto look_again =
+      changed_->is_finishing() ? std::optional(now + kBetweenLooksAtTheEnd) : std::nullopt;
+  return earlier(earlier(earlier(save_cache_at_, raise_alerts_at_), earlier(note_progress_at_, look_again)),
                  cloud_.next_question(changed_->files().is_urgent(), now));
 }
 

@@ -28,6 +28,7 @@ class ScanLoop {
   using Answer = Locked<std::optional<Result<engine::CloudDetections>>>;
 
   void turn(const std::stop_token& stop);
+  bool is_finished();
   void settle(const std::string& path, std::optional<engine::FileScanResult> result);
   std::optional<platform::ToldUntil> scanned_until();
   void note_progress(Moment now);

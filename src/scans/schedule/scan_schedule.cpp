@@ -10,6 +10,7 @@ namespace {
 
 constexpr std::string_view kSchedule = "scan_schedule";
 constexpr std::string_view kSettled = "schedule_last_run";
+constexpr std::string_view kStaysHere = "service.schedule_refused";
 
 Result<> check(const ScheduleConfig& schedule) {
   if (schedule.scan_type != "full" && schedule.scan_type != "quick") {
@@ -48,6 +49,14 @@ Result<ScheduleView> ScanSchedule::view() {
   if (view.owed) return view;
   if (const auto next = next_occurrence(view.config, now)) view.next_run = wall_clock::rfc3339(*next);
   return view;
+}
+
+bool ScanSchedule::runs_here(protection_service::ServiceLink& link) {
+  return !link.delegated() || store_->setting_or(kStaysHere, "") == "true";
+}
+
+Result<> ScanSchedule::stay_here(bool stays) {
+  return store_->set_setting(kStaysHere, stays ? "true" : "false");
 }
 
 std::optional<ScheduleConfig> ScanSchedule::due_now() {

@@ -5,6 +5,7 @@
 #include "base/clock.h"
 #include "base/locked.h"
 #include "db/database.h"
+#include "protection_service/link.h"
 #include "scans/schedule/config.h"
 
 namespace schedule {
@@ -21,6 +22,11 @@ class ScanSchedule {
 
   /// Fails when what is stored can't be read.
   Result<ScheduleView> view();
+
+  /// Whether its scans are this program's to make, and not the protection service's.
+  bool runs_here(protection_service::ServiceLink& link);
+  /// Whether they stay so while the service carries the work, because it did not take the schedule.
+  Result<> stay_here(bool stays);
 
   /// The schedule when a run is owed now. The first look ever only settles what was before it.
   std::optional<ScheduleConfig> due_now();

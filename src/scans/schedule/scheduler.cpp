@@ -41,7 +41,7 @@ void make_run(const ScheduleConfig& schedule, const SchedulerServices& services,
 void follow_schedule(const SchedulerServices& services, const std::stop_token& stop) {
   logging::info("Scan scheduler started");
   while (services.clock.wait(stop, 1min)) {
-    if (services.link.delegated() || services.state.gaming_mode) continue;
+    if (services.state.gaming_mode || !services.schedule.runs_here(services.link)) continue;
     if (const auto due = services.schedule.due_now()) make_run(*due, services, stop);
   }
   logging::info("Scan scheduler stopped");

@@ -1,4 +1,5 @@
-// How the service stands. While the program has this answer, the service carries the protection work.
+// How the service stands, and what it is told of this computer. While the program has the status, the service carries the
+// protection work.
 
 export function addStatus(service) {
   service.status = {
@@ -18,4 +19,25 @@ export function addStatus(service) {
     folders: [],
   };
   service.answer("status", () => ({ status: service.status }));
+  service.answer("module", ({ id, enabled }) => {
+    const module = service.status.modules.find((module) => module.id === id);
+    if (!module) return { refused: `The service has no module "${id}".` };
+    module.enabled = module.running = enabled;
+    return { done: true };
+  });
+
+  /** The program's own modules, its choice about updates and gaming mode, as it last told them. */
+  service.told = {};
+  service.answer("app_modules", ({ modules }) => {
+    service.told.modules = modules;
+    return { done: true };
+  });
+  service.answer("app_updates", ({ by_itself, install_id }) => {
+    service.told.updates = { by_itself, install_id };
+    return { done: true };
+  });
+  service.answer("gaming_mode", ({ enabled }) => {
+    service.told.gaming_mode = enabled;
+    return { done: true };
+  });
 }

@@ -21,3 +21,9 @@ export function showSize(bytes: number, largest = "TB"): string {
   }
   return `${unit === 0 ? bytes : bytes.toFixed(1)} ${UNITS[unit]}`;
 }
+
+/** A share from 0 to 1: "37%", or "under 1%". */
+export function showShare(share: number): string {
+  const percent = share * 100;
+  return percent > 0 && percent < 1 ? "under 1%" : `${Math.round(percent)}%`;
+}

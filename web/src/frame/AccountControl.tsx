@@ -72,7 +72,9 @@ function Picture({ user }: { user: UserProfile }) {
       />
     );
   }
-  const initials = words(user.name).slice(0, 2).map((word) => String.fromCodePoint(word.codePointAt(0)!));
+  const initials = words(user.name)
+    .slice(0, 2)
+    .map((word) => String.fromCodePoint(word.codePointAt(0)!));
   return <span className="avatar">{initials.join("").toUpperCase()}</span>;
 }
 

@@ -6,12 +6,18 @@ import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { quickFixRequest } from "../stores/quickFixes";
+import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
+import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
+import { InvitationDialog } from "./InvitationDialog";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
+import { UpdateBanner } from "./UpdateBanner";
 import { useShortcuts } from "./useShortcuts";
+import { WhatsNewDialog } from "./WhatsNewDialog";
+import { WatchingNotice } from "./WatchingNotice";
 
 const ASK_PROTECTION_EVERY_MS = 5000;
 const ASK_FLEET_EVERY_MS = 600_000;
@@ -22,6 +28,7 @@ export function Layout() {
   const main = useFocusOn(path);
   useShortcuts();
   useEffect(openAskedPages, []);
+  useEffect(() => void updates.init(), []);
   useEffect(quickFixRequest.watch, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
   useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
@@ -36,6 +43,10 @@ export function Layout() {
     <div className="window">
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
+      <CutoffBanner />
+      <UpdateBanner />
+      <InvitationDialog />
+      <WatchingNotice />
       <div className="body">
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>
@@ -44,6 +55,7 @@ export function Layout() {
           </ErrorScreen>
         </main>
       </div>
+      <WhatsNewDialog />
       <ConfirmationDialog />
     </div>
   );

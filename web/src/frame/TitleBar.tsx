@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
 import { askWindow, invoke } from "../core/call";
 import { platform } from "../core/platform";
+import { membershipOf } from "../formats/fleet";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
+import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { useStore } from "../stores/store";
 import { AccountControl } from "./AccountControl";
@@ -33,13 +35,27 @@ export function TitleBar() {
       <div className="facts">
         <span className={`status ${status.tone}`}>{status.label}</span>
         {aiActive && <span>AI Active</span>}
-        {/* Here the fleet says whose computer this is (.membership). */}
+        <Membership />
       </div>
       <div className="titlebar-end">
         <AccountControl />
         {ownButtons && <WindowButtons />}
       </div>
     </header>
+  );
+}
+
+/** Whose computer this is. */
+function Membership() {
+  const status = useStore(fleet, (state) => state.value);
+  if (!status?.enrolled) return null;
+  const told = status.own
+    ? "This computer's security status shows there, to you and the people you share it with."
+    : "This laptop reports its security status to your organisation.";
+  return (
+    <span className="membership" title={`${membershipOf(status)}. ${told} See Settings → Organisation.`}>
+      {membershipOf(status)}
+    </span>
   );
 }
 

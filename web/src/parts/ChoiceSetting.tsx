@@ -1,4 +1,5 @@
-import { useId, type KeyboardEvent, type ReactNode } from "react";
+import { useId, type ReactNode } from "react";
+import { Choice } from "./Choice";
 
 interface Props<Value extends string> {
   name: string;
@@ -14,15 +15,7 @@ interface Props<Value extends string> {
 }
 
 /** A row with a few choices, of which one holds. */
-export function ChoiceSetting<Value extends string>({
-  name,
-  label,
-  choices,
-  value,
-  change,
-  disabled,
-  children,
-}: Props<Value>) {
+export function ChoiceSetting<Value extends string>({ name, label, children, ...choice }: Props<Value>) {
   const id = useId();
   return (
     <div className="setting">
@@ -30,33 +23,7 @@ export function ChoiceSetting<Value extends string>({
         <strong id={id}>{name}</strong>
         {children}
       </span>
-      <span
-        className="choice"
-        role="radiogroup"
-        aria-label={label}
-        aria-labelledby={label === undefined ? id : undefined}
-        onKeyUp={showFocus}
-      >
-        {(Object.keys(choices) as Value[]).map((each) => (
-          <label key={each}>
-            <input
-              type="radio"
-              name={id}
-              checked={each === value}
-              disabled={disabled}
-              onChange={() => change(each)}
-            />
-            {choices[each]}
-          </label>
-        ))}
-      </span>
+      <Choice name={label} labelledBy={label === undefined ? id : undefined} {...choice} />
     </div>
   );
-}
-
-/** When an arrow key goes from one choice to the next, the web view takes it for a click and shows no focus. */
-function showFocus({ key, target }: KeyboardEvent) {
-  if (!key.startsWith("Arrow")) return;
-  (target as HTMLElement).blur();
-  (target as HTMLElement).focus();
 }

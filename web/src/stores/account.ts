@@ -28,15 +28,22 @@ export const account = createStore(initial, ({ get, set }) => {
     set({ user, isAuthenticated: user !== null });
   }
 
+  const whoIsSignedIn = async () => ((await invoke("auth_check")) ? invoke("get_user_profile") : null);
+
   async function check() {
     try {
-      const user = (await invoke("auth_check")) ? await invoke("get_user_profile") : null;
+      const user = await whoIsSignedIn();
       // Somebody may have been quicker.
       if (!get().loading && !get().isAuthenticated) show(user);
     } catch {
       // Nobody is shown as signed in.
     }
     set({ checked: true });
+  }
+
+  /** For when another command may have signed somebody in. */
+  async function lookAgain() {
+    await whoIsSignedIn().then(show, () => {});
   }
 
   async function signIn() {
@@ -72,5 +79,5 @@ export const account = createStore(initial, ({ get, set }) => {
     await invoke("open_account_page").catch((error) => set({ error: errorText(error) }));
   }
 
-  return { check, signIn, cancelSignIn, signOut, manage };
+  return { check, lookAgain, signIn, cancelSignIn, signOut, manage };
 });

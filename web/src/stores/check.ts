@@ -33,13 +33,13 @@ export function createCheck<Value>(look: () => Promise<Value>, read?: (value: Va
       set({ value: same ? shown : value, error: null });
     }
 
+    /** While one look is under way, it stands for the next. */
     const run = () => (current ??= lookOnce());
 
     return {
-      /** While one look is under way, it stands for the next. */
       run,
-      /** After a change: a look that began before it does not count. */
-      async runAnew() {
+      /** For what was just changed: a look that is under way may have come before. */
+      async runAfterChange() {
         await current;
         await run();
       },

@@ -1,5 +1,75 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect, useState } from "react";
+import { errorText, invoke } from "../../core/call";
+import { whileVisible } from "../../core/whileVisible";
+import { Answered } from "../../parts/Answered";
+import { ErrorText } from "../../parts/ErrorText";
+import { firewall } from "../../stores/firewall";
+import { useStore } from "../../stores/store";
 
+/** Whoever changed it in System Settings comes back to this page. */
+const ASK_EVERY_MS = 5000;
+const HOW = "On a Mac, turn the firewall on or off in System Settings → Network → Firewall.";
+
+/** Whether the firewall is on. The system switches it, so the page leads there. */
 export default function FirewallPage() {
-  return <UnbuiltPage title="Firewall" />;
+  const answer = useStore(firewall, (state) => state);
+  useEffect(() => whileVisible(firewall.fetch, ASK_EVERY_MS), []);
+  // What could not be read any more is not claimed.
+  const status = answer.error === null ? answer.value : null;
+  const isOff = status && !(status.domain_enabled && status.private_enabled && status.public_enabled);
+
+  const [settingsError, setSettingsError] = useState<string | null>(null);
+  const openSettings = () =>
+    invoke("open_mac_settings", { page: "firewall" }).then(
+      () => setSettingsError(null),
+      (refusal) => setSettingsError(errorText(refusal)),
+    );
+
+  return (
+    <div className="page">
+      {isOff ? (
+        <header className="lead">
+          <div>
+            <h1>The macOS firewall is off</h1>
+            <p>{HOW}</p>
+            <ErrorText>{settingsError}</ErrorText>
+            <div className="actions">
+              <button className="button primary" onClick={openSettings}>
+                Open System Settings
+              </button>
+            </div>
+          </div>
+        </header>
+      ) : (
+        <header className="title">
+          <h1>Firewall</h1>
+          {status && <p>The macOS firewall is on.</p>}
+        </header>
+      )}
+      {!status && (
+        <section className="section">
+          <h2>State</h2>
+          <Answered answer={{ ...answer, value: null }} fetch={firewall.fetch}>
+            {() => null}
+          </Answered>
+        </section>
+      )}
+      {!isOff && (
+        <section className="section control">
+          <h2>Change it</h2>
+          <p>
+            {HOW}
+            <ErrorText>{settingsError}</ErrorText>
+          </p>
+          <button className="button small" onClick={openSettings}>
+            Open System Settings
+          </button>
+        </section>
+      )}
+      <section className="section">
+        <h2>Not on this Mac</h2>
+        <p>Firewall rules and active connections</p>
+      </section>
+    </div>
+  );
 }

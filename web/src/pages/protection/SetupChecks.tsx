@@ -27,7 +27,7 @@ export function SetupChecks() {
     tell({ state: "under way" });
     try {
       tell({ state: "done", text: await invoke("fix_vulnerability", { checkId }) });
-      await setupChecks.runAnew();
+      await setupChecks.runAfterChange();
     } catch (refusal) {
       tell({ state: "refused", text: errorText(refusal) });
     }

@@ -105,8 +105,8 @@ function CarriedOver() {
         </p>
         <p>
           Protection now runs for this whole computer, so an exclusion needs an administrator. Until then
-          these are scanned like anything else. This computer will ask for permission without naming them, so check
-          them here.
+          these are scanned like anything else. This computer will ask for permission without naming them, so
+          check them here.
         </p>
         {rows.map(({ id, path }) => (
           <FilePath key={id}>{path}</FilePath>

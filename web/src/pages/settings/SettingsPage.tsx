@@ -2,10 +2,14 @@ import { useEffect } from "react";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { settings } from "../../stores/settings";
 import { scanSchedule } from "../../stores/scanSchedule";
+import { AppUpdates } from "./AppUpdates";
 import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
+import { Organisation } from "./Organisation";
 import { Schedule } from "./Schedule";
+import { UninstallPassword } from "./UninstallPassword";
+import { Usage } from "./Usage";
 
 export default function SettingsPage() {
   useEffect(() => {
@@ -23,8 +27,12 @@ export default function SettingsPage() {
       <General />
       <Notifications />
       <Schedule />
+      <AppUpdates />
       <Exclusions />
       <ThreatDatabase />
+      <Organisation />
+      <Usage />
+      <UninstallPassword />
     </div>
   );
 }

@@ -1,5 +1,87 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect, useMemo } from "react";
+import { showDateAndTime } from "../../formats/dates";
+import { Skeleton } from "../../parts/Skeleton";
+import { useStore } from "../../stores/store";
+import { createUsage, hasReport } from "../../stores/usage";
+import { Apps } from "./Apps";
+import { Background } from "./Background";
+import { BeforeCounting } from "./BeforeCounting";
+import { Battery } from "./Battery";
+import { ScreenTime } from "./ScreenTime";
+import { WhoseFigures } from "./WhoseFigures";
 
+export const ABOUT =
+  "How long you use each app, and what every program uses, in front or in the background. Counted on this " +
+  "computer and kept here: nothing is sent anywhere.";
+
+/** Where the time at this computer went. */
 export default function UsagePage() {
-  return <UnbuiltPage title="Usage" />;
+  const usage = useMemo(createUsage, []);
+  const { status, period, report, battery, error, refreshing, starting } = useStore(usage, (state) => state);
+  useEffect(() => void usage.open(), [usage]);
+
+  const failure = error && (
+    <p className="error" role="alert">
+      {error}
+    </p>
+  );
+  if (!status || !status.supported) {
+    return (
+      <div className="page">
+        <header className="title">
+          <h1>Usage</h1>
+          {status && <p>Usage counts on Windows, for now.</p>}
+          {failure}
+        </header>
+        {!status && !error && <Skeleton />}
+        {!status && error && (
+          <button className="button" onClick={usage.open}>
+            Try again
+          </button>
+        )}
+      </div>
+    );
+  }
+  if (!hasReport(status)) {
+    return (
+      <div className="page">
+        <BeforeCounting starting={starting} start={usage.start}>
+          {failure}
+        </BeforeCounting>
+      </div>
+    );
+  }
+  return (
+    <div className="page">
+      <header className="title control">
+        <div>
+          <h1>Usage</h1>
+          <p>{ABOUT}</p>
+          {status.counting ? (
+            <p className="quiet">Counting since {showDateAndTime(status.since)}.</p>
+          ) : (
+            <p>
+              Counting is off. What was counted stays until you delete it, or until it is too old.{" "}
+              <button className="word link" disabled={starting} onClick={usage.start}>
+                {starting ? "Starting…" : "Start counting"}
+              </button>
+            </p>
+          )}
+          {failure}
+        </div>
+        <button className="button" disabled={refreshing} onClick={usage.refresh}>
+          {refreshing ? "Refreshing…" : "Refresh"}
+        </button>
+      </header>
+      <ScreenTime period={period} choose={usage.choose} report={report} />
+      {report && (
+        <>
+          <Apps apps={report.apps} battery={battery} period={period} ended={usage.refresh} />
+          <Background apps={report.apps} />
+          <Battery view={battery} />
+          <WhoseFigures internetFrom={report.internet_from} />
+        </>
+      )}
+    </div>
+  );
 }

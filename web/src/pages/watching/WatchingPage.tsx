@@ -1,5 +1,154 @@
-import { UnbuiltPage } from "../UnbuiltPage";
+import { useEffect, useMemo, type ReactNode } from "react";
+import type { FleetStatus } from "../../core/features/fleet";
+import type { WatchReport } from "../../core/features/watching";
+import { showDateAndTime } from "../../formats/dates";
+import { showCount } from "../../formats/numbers";
+import { showOrganisation } from "../../formats/organisation";
+import { isRemovable } from "../../formats/watching";
+import { Icon } from "../../parts/Icon";
+import { Tally, type Mark } from "../../parts/Tally";
+import { fleet } from "../../stores/fleet";
+import { useStore } from "../../stores/store";
+import { createWatching, type Outcome } from "../../stores/watching";
+import { askToRemoveAll } from "./askToRemoveAll";
+import { Removed } from "./Removed";
+import { Report } from "./Report";
 
+/** Who could look over the person's shoulder, and how to send them away. */
 export default function WatchingPage() {
-  return <UnbuiltPage title="What's Watching" />;
+  const watching = useMemo(createWatching, []);
+  const { report, loading, error, outcome } = useStore(watching, (state) => state);
+  const status = useStore(fleet, (state) => state.value);
+  useEffect(() => {
+    void fleet.fetch();
+    void watching.lookAgain();
+  }, [watching]);
+
+  const failure = error && (
+    <p className="error" role="alert">
+      {error}
+    </p>
+  );
+  const again = (
+    <button className="button" disabled={loading} onClick={watching.look}>
+      {loading ? "Checking…" : "Check again"}
+    </button>
+  );
+  return (
+    <div className="page">
+      {report?.supported ? (
+        <Summary watching={watching} report={report} failure={failure} again={again} />
+      ) : (
+        <header className="title control">
+          <div>
+            <h1>What's Watching</h1>
+            <p>{report ? "These are Windows' settings: this check is for Windows." : wait(loading)}</p>
+            {failure}
+          </div>
+          {again}
+        </header>
+      )}
+      {outcome && <Told outcome={outcome} />}
+      {report?.supported && report.not_read.length > 0 && (
+        <div className="notice long warning">
+          <Icon name="warning" />
+          <div>
+            <strong>Not read this time, so not covered below:</strong>
+            {report.not_read.map((source) => (
+              <small key={source}>{source}</small>
+            ))}
+          </div>
+        </div>
+      )}
+      {report?.supported && <Report watching={watching} report={report} />}
+      <Removed watching={watching} />
+      <p className="fine">
+        Everything on this computer that can see what you do online or control it, and what removed programs
+        left behind. {tellWhoSees(status)}
+      </p>
+    </div>
+  );
+}
+
+const wait = (loading: boolean) =>
+  loading ? "Reading this computer's settings. This takes a few seconds." : "No check has run yet.";
+
+function tellWhoSees(status: FleetStatus | null): string {
+  // Whether the person was told already makes no difference here.
+  const isShared = status?.enrolled && typeof status.watching_told === "boolean";
+  if (!isShared) return "Read on this computer: nothing here is sent anywhere.";
+  return `Read on this computer. ${showOrganisation(status)} sees this page too, except this app's own line.`;
+}
+
+/** More marks than these can't be counted. */
+const MOST_MARKS = 40;
+
+interface SummaryProps {
+  watching: ReturnType<typeof createWatching>;
+  report: WatchReport;
+  failure: ReactNode;
+  again: ReactNode;
+}
+
+function Summary({ watching, report, failure, again }: SummaryProps) {
+  const removing = useStore(watching, (state) => state.removing);
+  const open = report.watchers.filter((watcher) => !watcher.known);
+  const count = (verdict: string) => open.filter((watcher) => watcher.verdict === verdict).length;
+  const [notSafe, toCheck, safe, left] = [
+    count("not_safe"),
+    count("check"),
+    count("safe"),
+    report.leftovers.length,
+  ];
+  const marks: Mark[] = [
+    ...Array<Mark>(notSafe).fill("critical"),
+    ...Array<Mark>(toCheck).fill("warning"),
+    ...Array<Mark>(safe).fill("done"),
+    ...Array<Mark>(left).fill(""),
+  ];
+  const removable = open.filter(isRemovable);
+
+  async function removeAll() {
+    if (await askToRemoveAll("not so safe", removable)) await watching.remove("watchers", removable);
+  }
+
+  return (
+    <header className="lead">
+      <div>
+        <h1>
+          <small>What's Watching</small> {showCount(notSafe)} not so safe, {showCount(toCheck)} to check
+        </h1>
+        <p>
+          {showCount(safe)} safe, {showCount(left)} left behind. Checked {showDateAndTime(report.checked_at)}.
+        </p>
+        {failure}
+        <div className="actions">
+          {removable.length > 1 && (
+            <button className="button primary" disabled={removing.length > 0} onClick={removeAll}>
+              Remove all not so safe ({removable.length})
+            </button>
+          )}
+          {again}
+        </div>
+      </div>
+      {marks.length <= MOST_MARKS && <Tally marks={marks} />}
+    </header>
+  );
+}
+
+/** What came of a removal. */
+function Told({ outcome: { sentence, kept } }: { outcome: Outcome }) {
+  return (
+    <div className="notice long" role="status">
+      <Icon name="info" />
+      <div>
+        <strong>{sentence}</strong>
+        {kept.map(({ title, why }, at) => (
+          <small key={at}>
+            <strong>{title}</strong>: {why}
+          </small>
+        ))}
+      </div>
+    </div>
+  );
 }

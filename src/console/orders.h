@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/database.h"
+#include "network_cutoff/company_records.h"
+
+/// What the company's console orders this computer to do, and what it hears of it.
+namespace console {
+
+/// One order, as it comes with the answer to a report.
+struct ConsoleAction {
+  std::string id;
+  std::string kind;
+  /// What it is about: a file, a detection or a setting.
+  std::optional<std::string> ref;
+  std::optional<std::string> scan_type;
+  std::optional<network_cutoff::Details> cutoff;
+
+  static constexpr auto fields = record::fields(
+      record::field("id", &ConsoleAction::id), record::field("kind", &ConsoleAction::kind),
+      record::field("ref", &ConsoleAction::ref), record::field("scan_type", &ConsoleAction::scan_type),
+      record::field("cutoff", &ConsoleAction::cutoff));
+};
+
+/// What became of an order.
+struct ActionResult {
+  /// The order's.
+  std::string id;
+  bool ok = false;
+  /// A whole sentence for the person at the console.
+  std::string detail;
+
+  static constexpr auto fields =
+      record::fields(record::field("id", &ActionResult::id), record::field("ok", &ActionResult::ok),
+                     record::field("detail", &ActionResult::detail));
+};
+
+/// What waits to be reported, oldest first. Fails only when the store does.
+Result<std::vector<ActionResult>> action_results(db::Database& store);
+
+// Each order is carried out once and answered, whenever the program dies: it is written down before it
+// begins, and struck out in the change that keeps its result. All of these belong into a change that is tied
+// to the membership.
+
+/// Takes the orders that were never taken before. They may begin once the change stands.
+Result<std::vector<ConsoleAction>> take_new_actions(db::SettingsInHand& settings,
+                                                    const std::vector<ConsoleAction>& actions);
+Result<> record_result(db::SettingsInHand& settings, const ActionResult& result);
+/// Answers the orders that the program's end cut short. Only before this run takes any.
+Result<> answer_cut_short(db::SettingsInHand& settings);
+/// After the console acknowledged a report that carried them.
+Result<> forget_sent_results(db::SettingsInHand& settings, const std::vector<ActionResult>& sent);
+
+}  // namespace console

@@ -1,0 +1,115 @@
+#include "console/report_loop.h"
+
+#include <algorithm>
+
+#include "base/logging.h"
+#include "fleet/settings.h"
+
+namespace console {
+
+namespace {
+
+using namespace std::chrono_literals;
+using std::chrono::seconds;
+namespace settings = fleet::settings;
+
+constexpr seconds kFirstWait = 20s;
+/// After a report that failed, or that was not due.
+constexpr seconds kLookAgain = 5min;
+
+class Reporter {
+ public:
+  explicit Reporter(const Reporting& with) : with_(with) {}
+
+  /// Reports where there is somebody to report to, and gives the wait until the next time.
+  seconds report() {
+    if (with_.link.delegated()) return kLookAgain;
+    const auto membership = fleet::find_membership(with_.store);
+    if (!membership.ok() || !membership->token || !answer_earlier_orders(*membership)) return kLookAgain;
+    last_began_ = with_.clock.now();
+    const FleetReport report = with_.build_report();
+    // Who left while it was built reports no more.
+    if (!fleet::still_stands(with_.store, *membership).value_or(false)) return kLookAgain;
+    const auto said = fleet::send_report<ReportAck>(with_.client, *membership->token, report);
+    if (const auto* ack = std::get_if<ReportAck>(&said)) return acknowledged(*membership, report, *ack);
+    note_failure(*membership, std::get<fleet::FleetCallError>(said));
+    return kLookAgain;
+  }
+
+  /// An alert is told soon, but many of them don't become many reports.
+  std::chrono::nanoseconds pause_after_alert() const {
+    constexpr std::chrono::nanoseconds kShortest = 5s;
+    constexpr std::chrono::nanoseconds kBetweenReports = 60s;
+    if (!last_began_) return kShortest;
+    return std::clamp(*last_began_ + kBetweenReports - with_.clock.now(), kShortest, kBetweenReports);
+  }
+
+ private:
+  /// False while that can't be done: then no new order may come, either.
+  bool answer_earlier_orders(const fleet::Membership& membership) {
+    if (!earlier_answered_) {
+      earlier_answered_ = with_.store.change_settings(membership.stored, answer_cut_short).value_or(false);
+    }
+    return earlier_answered_;
+  }
+
+  seconds acknowledged(const fleet::Membership& membership, const FleetReport& report, const ReportAck& ack) {
+    const times::Time now = with_.clock.now();
+    std::vector<ConsoleAction> orders;
+    const auto kept =
+        with_.store.change_settings(membership.stored, [&](db::SettingsInHand& in_hand) -> Result<> {
+          TRY(in_hand.set(settings::kLastReportAt, times::rfc3339(now)));
+          TRY(in_hand.set(settings::kOrganization, ack.organization.name));
+          TRY(in_hand.set(settings::kOwn, ack.organization.own ? "true" : ""));
+          TRY(in_hand.set(settings::kLastError, ""));
+          if (ack.member_since) TRY(in_hand.set(settings::kMemberSince, *ack.member_since));
+          TRY(in_hand.set_console_waiting(ack.alerts_waiting.value_or(AlertsWaiting{}).refs));
+          TRY(settle(in_hand, report, now));
+          TRY(forget_sent_results(in_hand, report.action_results));
+          orders = TRY(take_new_actions(in_hand, ack.actions));
+          return {};
+        });
+    if (!kept.ok()) {
+      logging::warn("What the fleet console answered was not kept: {}", kept.error().display());
+      return kLookAgain;
+    }
+    if (*kept && !orders.empty()) with_.carry_out(std::move(orders), membership);
+    return seconds(std::clamp<uint64_t>(ack.report_interval_seconds, 60, 3600));
+  }
+
+  void note_failure(const fleet::Membership& membership, const fleet::FleetCallError& failure) {
+    using Kind = fleet::FleetCallError::Kind;
+    if (failure.kind == Kind::Stopped) return;
+    if (failure.kind == Kind::Gone) {
+      const auto ended = fleet::end_membership(with_.store, membership,
+                                               "This laptop was removed from the organisation, or left it.");
+      if (!ended.ok()) logging::warn("The ended membership is still kept: {}", ended.error().display());
+      else if (*ended) logging::warn("Fleet console no longer knows this laptop; stopping reports");
+      return;
+    }
+    logging::warn("Fleet report failed: {}", failure.message);
+    with_.store
+        .change_settings({{settings::kLastError, "Last report failed: " + failure.message}},
+                         membership.stored)
+        .ignore();
+  }
+
+  const Reporting& with_;
+  /// Whether the orders of earlier runs have their answers.
+  bool earlier_answered_ = false;
+  std::optional<times::Time> last_began_;
+};
+
+}  // namespace
+
+void keep_reporting(const Reporting& with, const std::stop_token& stop) {
+  Reporter reporter(with);
+  WakeUp& alert = with.store.alert_signal();
+  seconds pause = kFirstWait;
+  while (const Woken woken = with.clock.wait(stop, pause, {&with.signal.report_now, &alert})) {
+    if (woken.by == &alert && !with.clock.wait(stop, reporter.pause_after_alert())) return;
+    pause = reporter.report();
+  }
+}
+
+}  // namespace console

@@ -1,0 +1,91 @@
+#include "console/threat_reports.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "console/cut.h"
+#include "console/file_ref.h"
+#include "fleet/settings.h"
+
+namespace console {
+
+namespace {
+
+using db::FindingState;
+using db::ThreatLogEntry;
+using fleet::settings::kThreatsSent;
+
+/// When it was found, if that was in the time that the console may hear of.
+std::optional<times::Time> found_since(const ThreatLogEntry& entry, times::Time since) {
+  const auto found = times::parse_rfc3339(entry.detected_at);
+  return found && *found >= since ? found : std::nullopt;
+}
+
+ThreatReport threat_report(const ThreatLogEntry& entry, times::Time found) {
+  const bool is_behaviour = entry.action == "alerted";
+  return {.ref = is_behaviour ? db::review_key(entry.id) : file_ref(entry.name, entry.path),
+          .name = cut(entry.name, 160),
+          .path = cut(entry.path, 500),
+          .severity = severity(entry.severity),
+          .action = entry.action == "quarantined" ? "quarantined" : "reported",
+          .kind = is_behaviour ? "behaviour" : "file",
+          .detected_at = times::rfc3339(found)};
+}
+
+}  // namespace
+
+std::optional<std::string> severity(std::string_view written) {
+  const std::string word = text::lower(text::trim(written));
+  for (const std::string_view known : {"low", "medium", "high", "critical"}) {
+    if (word == known) return word;
+  }
+  return std::nullopt;
+}
+
+std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time since,
+                                             const std::unordered_set<std::string>& sent) {
+  constexpr uint32_t kNewest = 1000;
+  constexpr std::size_t kMost = 50;
+  std::vector<ThreatReport> threats, known;
+  for (const ThreatLogEntry& entry :
+       store.threat_log_rows(db::ThreatFilter::NotPrivacy, kNewest).value_or({})) {
+    const auto found = found_since(entry, since);
+    if (!found || entry.action == "blocked_by_windows") continue;
+    ThreatReport threat = threat_report(entry, *found);
+    (sent.contains(sent_key(threat)) ? known : threats).push_back(std::move(threat));
+  }
+  std::ranges::move(known, std::back_inserter(threats));
+  if (threats.size() > kMost) threats.resize(kMost);
+  return threats;
+}
+
+Result<std::vector<FileStateReport>> file_states(db::Database& store, times::Time since) {
+  constexpr std::size_t kMost = 500;
+  std::vector<FileStateReport> states;
+  for (const db::Finding& finding : TRY(store.findings())) {
+    if (states.size() == kMost) break;
+    if (finding.state == FindingState::BlockedByWindows || !found_since(finding.entry, since)) continue;
+    states.push_back({file_ref(finding.entry.name, finding.entry.path), finding.state});
+  }
+  return states;
+}
+
+std::string sent_key(const ThreatReport& threat) { return threat.action + ":" + threat.ref; }
+
+std::unordered_set<std::string> threats_sent(db::Database& store) {
+  const auto keys = store.get_list<std::string>(kThreatsSent).value_or({});
+  return {keys.begin(), keys.end()};
+}
+
+Result<> remember_threats_sent(db::SettingsInHand& settings, const std::vector<ThreatReport>& sent) {
+  constexpr std::size_t kMost = 2000;
+  return settings.change_list<std::string>(kThreatsSent, [&](std::vector<std::string>& keys) {
+    std::unordered_set<std::string> known(keys.begin(), keys.end());
+    for (const ThreatReport& threat : sent) {
+      if (known.insert(sent_key(threat)).second) keys.push_back(sent_key(threat));
+    }
+    if (keys.size() > kMost) keys.erase(keys.begin(), keys.end() - kMost);
+  });
+}
+
+}  // namespace console

@@ -1,0 +1,96 @@
+#include "fleet/calls.h"
+
+#include <fmt/format.h>
+
+#include "api/plain.h"
+
+namespace fleet {
+
+namespace {
+
+using Kind = FleetCallError::Kind;
+
+constexpr std::string_view kContext = "company console";
+
+struct Envelope {
+  /// Null also where the service leaves it out.
+  Json data;
+  static constexpr auto fields = record::fields(record::or_default("data", &Envelope::data));
+};
+
+struct Refusal {
+  std::optional<std::string> message;
+  static constexpr auto fields = record::fields(record::field("message", &Refusal::message));
+};
+
+FleetCallError unreached(const api::http::Failure& failure, bool quietly) {
+  using enum api::http::Failure::Kind;
+  if (failure.kind == Stopped) return {Kind::Stopped, std::string(api::plain::kUnreached)};
+  if (quietly) return {Kind::Failed, api::plain::unreachable_quietly(kContext, failure)};
+  const auto message = failure.kind == CertificateRefused ? api::plain::kNotTrusted : api::plain::kUnreached;
+  return {Kind::Failed, api::plain::with_reference(message, kContext, failure.reason)};
+}
+
+FleetCallError refused(const api::http::Answer& answer) {
+  auto told = answer.read<Refusal>().value_or({});
+  return {Kind::Refused, told.message ? *std::move(told.message)
+                                      : fmt::format("The server refused the request ({}).",
+                                                    api::plain::status_text(answer.status))};
+}
+
+}  // namespace
+
+namespace detail {
+
+FleetCallError not_as_expected(std::string_view detail) {
+  return {Kind::Failed, api::plain::with_reference(api::plain::kNotAsExpected, kContext, detail)};
+}
+
+Answered<Json> read_envelope(const api::http::Outcome& outcome, bool quietly) {
+  if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) return unreached(*failure, quietly);
+  const auto& answer = std::get<api::http::Answer>(outcome);
+  if (answer.status == 401)
+    return FleetCallError{Kind::Gone, "This laptop is no longer part of the organisation."};
+  if (answer.status >= 400 && answer.status <= 499) return refused(answer);
+  if (!answer.is_success()) {
+    if (quietly) return FleetCallError{Kind::Failed, api::plain::not_as_expected(kContext, answer.status)};
+    return not_as_expected(api::plain::status_text(answer.status));
+  }
+  Result<Envelope> envelope = answer.read<Envelope>();
+  if (!envelope.ok()) return not_as_expected(record::place_of(envelope.error()));
+  return std::move(envelope->data);
+}
+
+}  // namespace detail
+
+Answered<Enrollment> send_enrollment(const api::ApiClient& client, const EnrollRequest& request) {
+  return detail::read_answer<Enrollment>(client.send(client.post("/api/v1/desktop/fleet/enroll", request)),
+                                         false);
+}
+
+Answered<std::optional<Assignment>> ask_assignment(const api::ApiClient& client) {
+  const std::optional<std::string> token = client.get_token();
+  if (!token) return std::optional<Assignment>();
+  api::http::Request request = client.request("/api/v1/desktop/fleet/assignment?own=1");
+  auto answered =
+      detail::read_answer<std::optional<Assignment>>(client.send(request.with_bearer(token)), false);
+  const auto* error = std::get_if<FleetCallError>(&answered);
+  // Here it speaks of the person's sign-in, not of this computer.
+  const bool unknown_account = error != nullptr && error->kind == Kind::Gone;
+  // Somebody else may have signed in meanwhile.
+  if (unknown_account || client.get_token() != token) return std::optional<Assignment>();
+  return answered;
+}
+
+std::optional<FleetCallError> send_leaving(const api::ApiClient& client, const std::string& token) {
+  api::http::Request request = client.request("/api/v1/desktop/fleet/leave", "POST");
+  const api::http::Outcome outcome = client.send(request.with_bearer(token));
+  if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) return unreached(*failure, false);
+  const auto& answer = std::get<api::http::Answer>(outcome);
+  // With 401 it no longer knows this computer: there is nothing left to tell.
+  if (answer.is_success() || answer.status == 401) return std::nullopt;
+  return FleetCallError{Kind::Failed, fmt::format("The server could not record leaving ({}).",
+                                                  api::plain::status_text(answer.status))};
+}
+
+}  // namespace fleet

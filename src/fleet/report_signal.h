@@ -1,0 +1,15 @@
+#pragma once
+
+#include "base/clock.h"
+
+namespace fleet {
+
+/// How features reach the loops that speak to the company's console, which stand above them.
+struct ReportSignal {
+  /// Has the report loop report at once.
+  WakeUp report_now;
+  /// Has the installed programs listed anew, after joining or when the person agrees to share them.
+  WakeUp list_programs;
+};
+
+}  // namespace fleet

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <filesystem>
+
+#include "base/files.h"
+
+namespace platform {
+
+/// Waits until no other process, and nobody else in this one, holds the file, which is created when missing.
+/// It is held until the result goes, or the process. Only for work that takes a moment.
+Result<OpenFile> lock_file(const std::filesystem::path& path);
+
+}  // namespace platform

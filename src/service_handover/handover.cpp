@@ -1,0 +1,42 @@
+#include "service_handover/handover.h"
+
+#include "base/logging.h"
+#include "service_handover/old_vault.h"
+
+namespace service_handover {
+
+void Handover::go_on(const std::shared_ptr<Handover>& handover, Tasks& tasks) {
+  if (handover->is_under_way_.exchange(true)) return;
+  const Result<> started = tasks.run([handover] {
+    struct Ending {
+      std::atomic<bool>& is_under_way;
+      ~Ending() { is_under_way = false; }
+    } const ending{handover->is_under_way_};
+    handover->work();
+  });
+  if (!started.ok()) handover->is_under_way_ = false;  // the next time finds a thread, or the program ends
+}
+
+void Handover::work() {
+  choices_.tell();
+  if (has_moved_across(*store_)) tidy();
+  else move();
+}
+
+void Handover::move() {
+  const Result<Moved> moved = move_across({*store_, *vault_, *schedule_}, *service_);
+  if (moved.ok()) logging::info("Moved across to the service: {}", moved->describe());
+  else logging::warn("Moving across to the service will be tried again: {}", moved.error().message);
+}
+
+void Handover::tidy() {
+  using namespace std::chrono_literals;
+  const times::Time now = clock_.now();
+  if (tidied_at_ && now >= *tidied_at_ && now - *tidied_at_ < 6h) return;
+  tidied_at_ = now;
+  const Result<Tidied> tidied = tidy_old_vault(*store_, *vault_, *service_, now);
+  if (!tidied.ok()) logging::debug("The old vault waits for the service: {}", tidied.error().message);
+  else if (tidied->did_something()) logging::info("The old vault: {}", tidied->describe());
+}
+
+}  // namespace service_handover

@@ -1,0 +1,42 @@
+import type { FleetStatus } from "../../core/features/fleet";
+import { showName } from "../../formats/paths";
+import { Dialog } from "../../parts/Dialog";
+import { ErrorText } from "../../parts/ErrorText";
+import { Icon } from "../../parts/Icon";
+import { fleet, membership } from "../../stores/fleet";
+import { useStore } from "../../stores/store";
+
+/** Stays open while this computer leaves, and says why that failed. */
+export function LeaveQuestion({ of, close }: { of: FleetStatus; close(): void }) {
+  const busy = useStore(membership, (state) => state.busy);
+  const refused = useStore(fleet, (state) => state.refused);
+  const unnamed = of.own ? "your workspace" : "your organisation";
+
+  return (
+    <Dialog
+      role="alertdialog"
+      labelledBy="leave"
+      describedBy="leaving"
+      onDismiss={() => busy === null && close()}
+    >
+      <h2 id="leave">
+        <Icon name="warning" />
+        Leave {of.organization ? showName(of.organization) : unnamed}?
+      </h2>
+      <p id="leaving">
+        {of.own
+          ? "Reports stop at once, and it no longer shows there, to you or the people you share it with. 30 days later it is deleted with what it reported, unless you add it again."
+          : "Reports stop at once. Your administrators will see that this laptop left, and 30 days later it is deleted with what it reported, unless it joins again."}
+      </p>
+      <ErrorText>{refused}</ErrorText>
+      <div className="actions">
+        <button className="button" disabled={busy !== null} onClick={close}>
+          Cancel
+        </button>
+        <button className="button danger" disabled={busy !== null} onClick={membership.leave}>
+          {busy === "leaving" ? "Leaving…" : "Stop sharing and leave"}
+        </button>
+      </div>
+    </Dialog>
+  );
+}
