@@ -80,9 +80,10 @@ bool is_allowed(const Request& request, Way way) {
 
 /// What has come so far.
 struct Arriving {
+  const Request& request;
+  CURL* easy = nullptr;
   Answer answer;
   std::string body;
-  uint64_t largest_body;
   std::size_t headers_size = 0;
   bool headers_complete = false;
   bool too_large = false;
@@ -105,11 +106,20 @@ std::size_t take_header(const char* data, std::size_t, std::size_t size, void* t
   return size;
 }
 
+std::optional<uint64_t> announced_size(CURL* easy) {
+  curl_off_t size = 0;
+  curl_easy_getinfo(easy, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+  return size > 0 ? std::optional<uint64_t>(size) : std::nullopt;
+}
+
 std::size_t take_body(const char* data, std::size_t, std::size_t size, void* target) {
   Arriving& arriving = *static_cast<Arriving*>(target);
-  arriving.too_large = arriving.body.size() + size > arriving.largest_body;
+  arriving.too_large = arriving.body.size() + size > arriving.request.largest_answer;
   if (arriving.too_large) return 0;
+  // A program that waits in memory for days takes no more room than it needs.
+  if (arriving.body.empty()) arriving.body.reserve(announced_size(arriving.easy).value_or(0));
   arriving.body.append(data, size);
+  if (arriving.request.arrived) arriving.request.arrived(arriving.body.size(), announced_size(arriving.easy));
   return size;
 }
 
@@ -167,6 +177,9 @@ void set_request(CURL* easy, const Request& request, Way way) {
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
   curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
                    std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
+  curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(request.longest_connecting.count()));
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.longest_silence.count()));
   curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(request.largest_answer));
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.follow_redirects ? 1L : 0L);
   curl_easy_setopt(easy, CURLOPT_SSL_CTX_DATA, &request);
@@ -310,12 +323,12 @@ Outcome Client::send(const Request& request) const {
     }
   }
 
-  Arriving arriving{.largest_body = request.largest_answer};
   char reason[CURL_ERROR_SIZE] = "";
   const List headers = header_list(request);
   const List pinned = route_.pinned ? pinned_addresses(request.url, route_) : List();
   Line line = take_line();
   const std::unique_ptr<CURL, FreeEasy> easy(require(curl_easy_init()));
+  Arriving arriving{.request = request, .easy = easy.get()};
   set_what_always_holds(easy.get());
   set_request(easy.get(), request, way);
   if (route_.proxy && way == Way::Secure) {

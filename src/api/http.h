@@ -30,10 +30,16 @@ struct Request {
   std::optional<std::string> body = {};
   /// For the whole exchange, from looking up the name to the last byte of the answer.
   std::chrono::milliseconds longest = std::chrono::seconds(30);
+  /// For the connection alone, and for a time in which nothing arrives; no limits of their own at 0.
+  std::chrono::seconds longest_connecting{0};
+  std::chrono::seconds longest_silence{0};
   /// In bytes of the body. Reading ends there.
   uint64_t largest_answer = 16 * 1024 * 1024;
   /// Only to https, and never with a bearer token to another host.
   bool follow_redirects = false;
+  /// Hears after each piece of the body how many bytes have come so far, and of how many where the answer
+  /// tells. On the thread that sends.
+  std::function<void(uint64_t so_far, std::optional<uint64_t> of)> arrived = {};
   /// Lets it go in plain http to other computers, for what may be read and changed on the way. Only a GET
   /// with nothing secret: no body and no token.
   bool may_be_plain = false;

@@ -31,6 +31,7 @@
 #include "shell/notify.h"
 #include "shell/platform_support.h"
 #include "sign_in/commands.h"
+#include "software/commands.h"
 #include "software/installed_programs.h"
 #include "uninstall_lock/commands.h"
 #include "updates/commands.h"
@@ -65,6 +66,7 @@ shell::Commands built_commands() {
            breaches::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
+           software::add_software_commands,
            uninstall_lock::add_uninstall_lock_commands,
            web_protection::add_web_protection_commands,
            network_cutoff::add_network_cutoff_commands,

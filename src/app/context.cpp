@@ -1,5 +1,6 @@
 #include "app/context.h"
 
+#include "api/http.h"
 #include "base/version.h"
 #include "build_settings.h"
 
@@ -40,10 +41,10 @@ shell::Context build_context(shell::Assets pages) {
                     .background = {10, 14, 26}};
   context.tray = {.id = "main-tray", .tooltip = "Quelvane"};
   context.page_policy = kPagePolicy;
-  context.updater = {
-      .endpoints = {std::string(kServiceUrl) + "/api/v1/desktop/update/{{target}}/{{arch}}/"
-                                               "{{current_version}}?bundle_type={{bundle_type}}"},
-      .public_key = kUpdatePublicKey};
+  context.updater = {.endpoints = {api::http::configured_address("QUELVANE_API_BASE_URL", kServiceUrl) +
+                                   "/api/v1/desktop/update/{{target}}/{{arch}}/{{current_version}}"
+                                   "?bundle_type={{bundle_type}}"},
+                     .public_key = std::string(kUpdatePublicKey)};
   context.authority = page_permissions(context.window.label);
   context.assets = std::move(pages);
   return context;

@@ -21,6 +21,8 @@
 #include "scans/start.h"
 #include "service_handover/start.h"
 #include "sign_in/start.h"
+#include "software/start.h"
+#include "updates/start.h"
 
 namespace app {
 
@@ -47,6 +49,8 @@ Result<> start_everything(shell::App& app) {
            scans::follow_scan_schedule,
            threat_database::start,
            login_start::start,
+           software::prepare_software_checks,
+           updates::start_updates,
            protection::start_protection,
            service_handover::follow_protection_service,
            breach_watch::start_checking_in,

@@ -78,6 +78,7 @@ struct Tag {
 };
 
 /// An enumeration with a constexpr function `names(T)` beside it, giving an array of pairs of value and text.
+/// It is written as its text, and {text: null} reads the same.
 template <class T>
 concept NamedEnum = std::is_enum_v<T> && requires(T value) {
   names(value);
@@ -230,6 +231,9 @@ Result<T> from_json(const Json& json) {
     return value;
   } else if constexpr (NamedEnum<T>) {
     const auto* text = json.as<std::string>();
+    const auto* object = json.as<Json::Object>();
+    if (object != nullptr && object->size() == 1 && object->front().value.is_null())
+      text = &object->front().name;
     for (const auto& [known, name] : names(T{})) {
       if (text != nullptr && *text == name) return known;
     }

@@ -54,6 +54,8 @@ class JunkScan {
 
  private:
   void look_at(const fs::path& folder, const fs::path& name) {
+    // A page could not say that this one is to go.
+    if (!text::is_valid_utf8(name.native())) return;
     const auto file = platform::find_temporary_file(folder, name);
     if (!file) return;
     if (file->changed > newest_) {

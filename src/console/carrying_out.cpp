@@ -4,6 +4,7 @@
 
 #include "base/logging.h"
 #include "console/file_ref.h"
+#include "fleet/console_changes.h"
 #include "quarantine/quarantine.h"
 #include "scans/scans.h"
 
@@ -18,6 +19,9 @@ constexpr std::chrono::seconds kLongestWaitForScans = 30min;
 constexpr std::chrono::seconds kLongestCheck = 10min;
 constexpr std::string_view kScanWasRunning =
     "A scan on the laptop was still running, so this was not done. Ask again later.";
+constexpr std::string_view kNobodyCanCutOff =
+    "Not done: only Quelvane's background service can cut this laptop off the network, and it is not running "
+    "here.";
 
 AppError not_done(std::string_view why) { return error::config(std::string(why)); }
 
@@ -33,11 +37,8 @@ class Orders {
     if (order.kind == "quarantine") return quarantine(order.ref);
     if (order.kind == "review") return review(order.ref);
     if (order.kind == "checks") return check_anew();
-    if (order.kind == "cutoff" || order.kind == "release") {
-      return not_done(
-          "Not done: only Quelvane's background service can cut this laptop off the network, and it is not "
-          "running here.");
-    }
+    if (order.kind == "cutoff") return cut_off(order);
+    if (order.kind == "release") return release();
     if (order.kind == "fix") return change_setting(order.ref);
     return not_done("This version of Quelvane does not know how to do that.");
   }
@@ -186,6 +187,28 @@ class Orders {
   Result<std::string> check_anew() {
     with_.forget_checks();
     return std::string("Its security checks run again with this report.");
+  }
+
+  Result<std::string> cut_off(const ConsoleAction& order) {
+    if (with_.cutoff == nullptr) return not_done(kNobodyCanCutOff);
+    if (!order.cutoff) return not_done("Not cut off: the console sent no release code with it.");
+    const auto wanted = TRY(network_cutoff::Order::from_console(order.id, *order.cutoff));
+    std::string done = TRY(with_.cutoff->cut_off(wanted, with_.clock.now()));
+    tell_person("cut this computer off the network.");
+    return done;
+  }
+
+  Result<std::string> release() {
+    if (with_.cutoff == nullptr) return not_done(kNobodyCanCutOff);
+    const bool was_cut_off = with_.cutoff->state().has_value();
+    std::string done = TRY(with_.cutoff->release("console", with_.clock.now()));
+    if (was_cut_off) tell_person("gave this computer its network back.");
+    return done;
+  }
+
+  void tell_person(std::string_view what_the_company_did) {
+    const Result<> told = fleet::record_console_change(with_.store, what_the_company_did);
+    if (!told.ok()) logging::warn("A change from the console was not noted: {}", told.error().display());
   }
 
   static Result<std::string> change_setting(const std::optional<std::string>& ref) {

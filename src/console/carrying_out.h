@@ -5,6 +5,7 @@
 #include "base/clock.h"
 #include "console/orders.h"
 #include "fleet/membership.h"
+#include "network_cutoff/network_cutoff.h"
 #include "quarantine/vault.h"
 #include "state/app_state.h"
 
@@ -21,6 +22,8 @@ struct Hands {
   /// Has the next report check this computer's set-up anew.
   std::function<void()> forget_checks;
   const Clock& clock;
+  /// Belongs to the protection service's process; the application has none.
+  network_cutoff::NetworkCutoff* cutoff = nullptr;
 };
 
 /// Carries out one answer's orders, one after another, and keeps the result of each. This may take hours: a

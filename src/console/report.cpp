@@ -60,15 +60,17 @@ std::optional<times::Time> member_since(db::Database& store, times::Time now) {
   return since && *since <= now ? since : std::nullopt;
 }
 
-void tell_detections(FleetReport& report, db::Database& store, times::Time now) {
-  const auto joined = fleet::enrolled_at(store, now).value_or({});
+void tell_detections(FleetReport& report, db::Database& store, const Clock& clock) {
+  const auto enrolled = fleet::enrolled_at(store, clock);
+  if (!enrolled.ok()) return;  // then no list of file states is better than an empty one
+  const std::optional<times::Time> joined = *enrolled;
   auto known = threats_sent(store);
   if (joined) report.threats = threats_for_report(store, *joined, known);
   for (const ThreatReport& threat : report.threats) known.insert(sent_key(threat));
   report.reviewed_alerts = fleet::reviews_to_send(store, [&](const std::string& alert) {
     return known.contains(sent_key({.ref = alert, .action = "reported"}));
   });
-  auto since = member_since(store, now);
+  auto since = member_since(store, clock.now());
   if (!since) since = joined;
   report.file_states = since ? file_states(store, *since).optional() : std::vector<FileStateReport>();
 }
@@ -87,10 +89,10 @@ void tell_checks_and_programs(FleetReport& report, const setup_checks::Vulnerabi
 }  // namespace
 
 FleetReport build_report(db::Database& store, KeptChecks& checks,
-                         const std::optional<types::ProtectionStatus>& protection, times::Time now) {
+                         const std::optional<types::ProtectionStatus>& protection, const Clock& clock) {
   FleetReport report;
   // First, since this may take long, and the rest shall be new.
-  tell_checks_and_programs(report, checks.latest(now), store, now);
+  tell_checks_and_programs(report, checks.latest(clock.now()), store, clock.now());
   report.hostname = api::hostname();
   report.os = describe_system();
   report.app = {.version = std::string(kVersion), .install_source = "direct"};
@@ -102,7 +104,7 @@ FleetReport build_report(db::Database& store, KeptChecks& checks,
   if (const auto stats = store.get_app_stats(); stats.ok()) report.stats = store.shown_stats(*stats);
   report.last_scan_at = last_scan_at(store);
   report.quarantine_count = store.get_quarantine_items().value_or({}).size();
-  tell_detections(report, store, now);
+  tell_detections(report, store, clock);
   report.action_results = action_results(store).value_or({});
   report.quick_fixes = fleet::quick_fixes(store);
   report.web_blocks = web_blocks(store);

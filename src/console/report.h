@@ -122,7 +122,7 @@ struct FleetReport {
 /// counts as none; `protection` is nothing when nobody can tell. Checking the computer's set-up may take a
 /// minute.
 FleetReport build_report(db::Database& store, KeptChecks& checks,
-                         const std::optional<types::ProtectionStatus>& protection, times::Time now);
+                         const std::optional<types::ProtectionStatus>& protection, const Clock& clock);
 
 /// After the console acknowledged the report: what it carried is not told again. Belongs into the one change
 /// of the membership that keeps the answer. Results of orders are settled by forget_sent_results().

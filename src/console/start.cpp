@@ -16,7 +16,7 @@ namespace {
 FleetReport report_of(const shell::App& app) {
   const auto engines = protection::Engines::from_app(app);
   const auto status = engines.ok() ? protection::build_status(*engines).optional() : std::nullopt;
-  return build_report(*app.find<db::Database>(), *app.find<KeptChecks>(), status, system_clock().now());
+  return build_report(*app.find<db::Database>(), *app.find<KeptChecks>(), status, system_clock());
 }
 
 /// On a thread of its own, which also has the results reported at its end.

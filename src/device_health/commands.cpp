@@ -5,6 +5,7 @@
 #include "device_health/held_check.h"
 #include "device_health/memory_test.h"
 #include "device_health/needs_check.h"
+#include "fleet/report_signal.h"
 #include "protection/monitors/device_arrivals.h"
 #include "protection/monitors/usb_guard.h"
 #include "protection_service/link.h"
@@ -25,14 +26,17 @@ DeviceHealth for_the_person(DeviceHealth health) {
   return health;
 }
 
-DeviceHealth get_device_health(HeldCheck& held, ServiceLink& link, bool fresh, const std::stop_token& stop) {
+DeviceHealth get_device_health(HeldCheck& held, ServiceLink& link, fleet::ReportSignal& signal, bool fresh,
+                               const std::stop_token& stop) {
   if (link.delegated()) {
     auto health = link.call<DeviceHealth>({"device_health", {{"fresh", fresh}}});
     if (health.ok()) return for_the_person(*std::move(health));
     logging::warn("The protection service did not check device health ({}); checking here",
                   health.error().for_person());
   }
-  return for_the_person(held.health_now(fresh, stop));
+  DeviceHealth health = for_the_person(held.health_now(fresh, stop));
+  if (fresh) signal.report_now.raise();
+  return health;
 }
 
 /// What is plugged in, and what of it has just come.
@@ -72,11 +76,11 @@ Connected get_connected_devices(shell::App& app, ServiceLink& link, Locked<monit
 }  // namespace
 
 void add_device_health_commands(shell::Commands& commands) {
-  commands.add("get_device_health",
-               [held = std::make_shared<HeldCheck>()](shell::App& app, Service<ServiceLink> link,
-                                                      Arg<"fresh", bool> fresh) {
-                 return get_device_health(*held, *link, fresh, app.tasks().stopping());
-               });
+  commands.add("get_device_health", [held = std::make_shared<HeldCheck>()](
+                                        shell::App& app, Service<ServiceLink> link,
+                                        Service<fleet::ReportSignal> signal, Arg<"fresh", bool> fresh) {
+    return get_device_health(*held, *link, *signal, fresh, app.tasks().stopping());
+  });
   commands.add("memory_test", [](Service<ServiceLink> link, Arg<"schedule", std::optional<bool>> schedule) {
     return memory_test(*link, schedule);
   });

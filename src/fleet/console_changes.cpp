@@ -1,9 +1,30 @@
 #include "fleet/console_changes.h"
 
+#include "base/ids.h"
+#include "base/text.h"
+#include "base/times.h"
+#include "fleet/settings.h"
+
 namespace fleet {
 
+namespace {
+constexpr const char* kChanges = "fleet_console_changes";
+}
+
 Result<std::vector<ConsoleChange>> console_changes(db::Database& store) {
-  return store.get_list<ConsoleChange>("fleet_console_changes");
+  return store.get_list<ConsoleChange>(kChanges);
+}
+
+Result<> record_console_change(db::Database& store, std::string_view what_it_did) {
+  constexpr std::size_t kMost = 20;
+  std::string who = store.setting_or(settings::kOrganization, "");
+  if (text::trim(who).empty()) who = "Your company";
+  const ConsoleChange change = {
+      .id = ids::uuid(), .at = times::rfc3339(times::now()), .text = who + " " + std::string(what_it_did)};
+  return store.change_list<ConsoleChange>(kChanges, [&](std::vector<ConsoleChange>& changes) {
+    changes.push_back(change);
+    if (changes.size() > kMost) changes.erase(changes.begin(), changes.end() - kMost);
+  });
 }
 
 }  // namespace fleet

@@ -23,4 +23,7 @@ struct ConsoleChange {
 /// The latest ones, oldest first. They outlive the membership. Fails only when the store does.
 Result<std::vector<ConsoleChange>> console_changes(db::Database& store);
 
+/// Has the person hear that their company "cut this computer off the network."
+Result<> record_console_change(db::Database& store, std::string_view what_it_did);
+
 }  // namespace fleet

@@ -58,7 +58,7 @@ Result<bool> end_membership(db::Database& store, const Membership& membership, s
 
 Result<bool> change_membership(db::Database& store,
                                const std::function<Result<>(db::SettingsInHand&)>& change) {
-  // The console gives each membership an id of its own.
+  // Each company's console has its own id for this computer.
   const auto id = TRY(store.get_setting(settings::kDeviceId));
   if (id.value_or("").empty()) return false;
   return store.change_settings({settings::kDeviceId, id}, change);
@@ -71,9 +71,11 @@ Result<> clear_membership(db::SettingsInHand& in_hand) {
   return {};
 }
 
-Result<std::optional<times::Time>> enrolled_at(db::Database& store, times::Time now) {
+Result<std::optional<times::Time>> enrolled_at(db::Database& store, const Clock& clock) {
   const auto kept = TRY(store.get_setting(settings::kEnrolledAt));
   const auto at = times::parse_rfc3339(kept.value_or(""));
+  // Only now: who has just joined another company did so after any time from before.
+  const times::Time now = clock.now();
   if (!at || *at <= now) return at;
   TRY(store.change_settings({{settings::kEnrolledAt, times::rfc3339(now)}}, {settings::kEnrolledAt, kept}));
   return std::optional(now);

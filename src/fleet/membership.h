@@ -42,7 +42,7 @@ Result<bool> change_membership(db::Database& store,
 Result<> clear_membership(db::SettingsInHand& settings);
 
 /// Since when findings are told, as the console's report wants it. A time that still lies ahead, from a clock
-/// that was wrong, gives way to `now`.
-Result<std::optional<times::Time>> enrolled_at(db::Database& store, times::Time now);
+/// that was wrong, gives way to the present one.
+Result<std::optional<times::Time>> enrolled_at(db::Database& store, const Clock& clock);
 
 }  // namespace fleet

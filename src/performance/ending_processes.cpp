@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/shown_name.h"
+
 namespace performance {
 
 MayEnd::MayEnd(const std::vector<platform::Process>& processes, int own_id) : own_id_(own_id) {
@@ -28,21 +30,22 @@ bool MayEnd::is_started_by_us(int id) const {
 }
 
 EndProcessOutcome end_process(int id, std::string_view name, uint64_t started_at) {
+  const std::string shown = text::shown_name(name);
   const std::vector<platform::Process> processes = platform::running_processes();
   const auto process = std::ranges::find(processes, id, &platform::Process::id);
-  if (process == processes.end()) return {"gone", fmt::format("{} has already closed.", name)};
+  if (process == processes.end()) return {"gone", fmt::format("{} has already closed.", shown)};
   if (process->name != name || start_in_seconds(*process) != started_at) {
     return {"changed",
-            fmt::format("{} has closed, and another program now has its number. Nothing was ended.", name)};
+            fmt::format("{} has closed, and another program now has its number. Nothing was ended.", shown)};
   }
   if (!MayEnd(processes)(*process)) {
     return {"protected",
-            fmt::format("{} is part of the system or of Quelvane, so Quelvane does not end it.", name)};
+            fmt::format("{} is part of the system or of Quelvane, so Quelvane does not end it.", shown)};
   }
   return {"refused",
           fmt::format("This computer did not let Quelvane end {}. It may belong to the system or to "
                       "another account, which needs an administrator.",
-                      name)};
+                      shown)};
 }
 
 uint64_t start_in_seconds(const platform::Process& process) {

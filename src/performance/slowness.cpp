@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/shown_name.h"
 #include "performance/ending_processes.h"
 #include "platform/load.h"
 
@@ -75,8 +76,8 @@ std::vector<std::string> issues(const SlownessDiagnostics& figures,
   }
   for (const cleanup::DiskUsage& drive : drives) {
     if (drive.usage_percent <= 90) continue;
-    found.push_back(fmt::format("Disk {} is {:.0f}% full — low disk space slows performance", drive.drive,
-                                drive.usage_percent));
+    found.push_back(fmt::format("Disk {} is {:.0f}% full — low disk space slows performance",
+                                text::shown_name(drive.drive), drive.usage_percent));
   }
   if (found.empty()) found.push_back("System looks healthy — no significant bottlenecks detected");
   return found;

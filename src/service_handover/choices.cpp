@@ -26,11 +26,11 @@ void Choices::tell_modules() {
 }
 
 void Choices::tell_updates() {
-  const std::optional<UpdateChoice> choice = update_choice_();
+  const std::optional<updates::Choice> choice = update_choice_();
   if (!choice || choice == told_updates_) return;
   const Result<> told = engines_.link->call(
       {"app_updates",
-       {{"by_itself", choice->by_itself}, {"install_id", record::to_json(choice->install_id)}}});
+       {{"by_itself", choice->automatic}, {"install_id", record::to_json(choice->install_id)}}});
   if (told.ok()) told_updates_ = choice;
   else logging::debug("The service did not take this app's update choice: {}", told.error().display());
 }

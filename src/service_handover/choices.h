@@ -6,15 +6,9 @@
 
 #include "protection/engines.h"
 #include "protection_service/transport.h"
+#include "updates/start.h"
 
 namespace service_handover {
-
-/// How this program's own updates are to go.
-struct UpdateChoice {
-  bool by_itself = false;
-  std::optional<std::string> install_id;
-  friend bool operator==(const UpdateChoice&, const UpdateChoice&) = default;
-};
 
 /// Keeps the service up to date about what is chosen in this program: its own modules, updates and gaming
 /// mode. What the service does not take is told again the next time. For one thread at a time.
@@ -22,7 +16,7 @@ class Choices {
  public:
   /// `update_choice` gives nothing while the program knows of none.
   Choices(protection::Engines engines, std::shared_ptr<protection_service::Ipc> service,
-          std::function<std::optional<UpdateChoice>()> update_choice)
+          std::function<std::optional<updates::Choice>()> update_choice)
       : engines_(std::move(engines)),
         service_(std::move(service)),
         update_choice_(std::move(update_choice)) {}
@@ -36,9 +30,9 @@ class Choices {
 
   const protection::Engines engines_;
   const std::shared_ptr<protection_service::Ipc> service_;
-  const std::function<std::optional<UpdateChoice>()> update_choice_;
+  const std::function<std::optional<updates::Choice>()> update_choice_;
   /// What the service knows.
-  std::optional<UpdateChoice> told_updates_;
+  std::optional<updates::Choice> told_updates_;
   bool told_gaming_mode_ = false;
 };
 

@@ -2,6 +2,7 @@
 
 #include "service_handover/following.h"
 #include "service_handover/handover.h"
+#include "updates/start.h"
 
 namespace service_handover {
 
@@ -10,7 +11,7 @@ Result<> follow_protection_service(shell::App& app) {
   if (!engines.link->is_wanted()) return {};
   const auto service = app.find<protection_service::Ipc>();
   const auto handover =
-      std::make_shared<Handover>(Choices(engines, service, [] { return std::optional<UpdateChoice>(); }),
+      std::make_shared<Handover>(Choices(engines, service, [&app] { return updates::choice(app); }),
                                  app.find<schedule::ScanSchedule>(), engines, service);
   start_following(
       engines, [=, &tasks = app.tasks()] { Handover::go_on(handover, tasks); }, app.tasks());

@@ -19,6 +19,8 @@ class App;
 enum class WindowRequest { Show, Unminimize, Focus, Hide, Minimize, ToggleMaximize, Close, StartDragging };
 
 enum class WindowEvent { CloseRequested, Focused, Blurred };
+/// How a person has the window: hidden or minimised, behind others, or in front.
+enum class WindowView { Hidden, Behind, InFront };
 enum class PageLoad { Started, Finished };
 enum class MouseButton { Left, Middle, Right };
 
@@ -65,6 +67,9 @@ class Desktop {
 
   /// A request that fails is dropped.
   virtual void request(WindowRequest request) = 0;
+  /// As the system last reported it. Some systems never tell that a window is minimised; it then counts as
+  /// behind others.
+  virtual WindowView window_view() = 0;
   /// Sends an event to the pages.
   virtual void emit(const std::string& event, const Json& payload) = 0;
 

@@ -2,6 +2,8 @@
 
 #include "db/database.h"
 #include "updates/data_updates.h"
+#include "updates/release_notes.h"
+#include "updates/update_state.h"
 
 namespace updates {
 
@@ -24,6 +26,17 @@ void add_update_commands(shell::Commands& commands) {
                [](Service<api::ApiClient> client, Arg<"currentVersion", std::string> current) {
                  return check_signature_update(*client, current);
                });
+  commands.add("update_status", [](Service<UpdateState> state) { return state->snapshot(); });
+  commands.add("update_check", [](Service<UpdateState> state) { return state->check(); });
+  commands.add("update_download", [](Service<UpdateState> state) { return state->download(); });
+  commands.add("update_install", [](Service<UpdateState> state) { return state->install(); });
+  commands.add("update_set_auto_check", [](Service<UpdateState> state, Arg<"enabled", bool> enabled) {
+    return state->set_auto_check(*enabled);
+  });
+  commands.add("update_dismiss_whats_new",
+               [](Service<UpdateState> state) { return state->dismiss_whats_new(); });
+  commands.add("get_release_notes",
+               [](Service<api::ApiClient> client) { return get_release_notes(*client); });
 }
 
 }  // namespace updates

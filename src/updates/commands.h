@@ -4,7 +4,7 @@
 
 namespace updates {
 
-/// What was updated, and newer data for scanning.
+/// The program's own update, its release notes, what was updated, and newer data for scanning.
 void add_update_commands(shell::Commands& commands);
 
 }  // namespace updates

@@ -4,10 +4,13 @@
 
 #include "api/client.h"
 #include "base/text.h"
+#include "fleet/membership.h"
+#include "fleet/settings.h"
 #include "fleet/status.h"
 #include "platform/folders.h"
 #include "shell/app.h"
 #include "shell/reveal.h"
+#include "watching/console_reading.h"
 #include "watching/look.h"
 #include "watching/removal.h"
 #include "watching/seen.h"
@@ -46,9 +49,8 @@ Result<std::filesystem::path> undo_file(shell::App& app) {
 }
 
 /// A company that can't be asked for counts as none.
-ThisApp this_app(db::Database& store, ServiceLink& link, const api::ApiClient& client) {
+ThisApp this_app(const std::optional<fleet::FleetStatus>& status, const api::ApiClient& client) {
   ThisApp app{.signed_in = client.is_authenticated()};
-  const auto status = fleet::current_status(store, link).optional();
   if (!status || !status->enrolled) return app;
   app.shared = status->shared;
   app.organization = status->organization.value_or("");
@@ -56,9 +58,22 @@ ThisApp this_app(db::Database& store, ServiceLink& link, const api::ApiClient& c
   return app;
 }
 
-WatchReport look_at_watchers(db::Database& store, ServiceLink& link, const api::ApiClient& client) {
+KnownIds known_ids(db::Database& store) {
   const auto known = store.get_list<std::string>(kKnown).value_or({});
-  WatchReport report = look(this_app(store, link, client), {known.begin(), known.end()});
+  return {known.begin(), known.end()};
+}
+
+/// Lets the company's console see what was found, if the person was told that it does. Nobody waits for it.
+void share(const fleet::FleetStatus& status, WatchReport report, shell::App& app) {
+  if (!status.enrolled || status.watching_told != true) return;
+  const auto task = [&app, report = std::move(report)] { hand_over(report, *app.find<ServiceLink>()); };
+  app.tasks().run(task).ignore();  // the next look shares it
+}
+
+WatchReport look_at_watchers(shell::App& app, db::Database& store, ServiceLink& link,
+                             const api::ApiClient& client) {
+  const auto status = fleet::current_status(store, link).optional();
+  WatchReport report = look(this_app(status, client), known_ids(store));
 
   reveal::Listed paths;
   const auto list = [&](const auto& items) {
@@ -70,7 +85,22 @@ WatchReport look_at_watchers(db::Database& store, ServiceLink& link, const api::
   list(report.leftovers);
   reveal::remember("watching", std::move(paths));
   seen::remember(report.watchers);
+  if (status) share(*status, report, app);
   return report;
+}
+
+/// The person has read that the console sees this page.
+Result<fleet::FleetStatus> note_told(shell::App& app, db::Database& store, ServiceLink& link) {
+  if (link.delegated()) {
+    auto status = TRY(link.call<fleet::FleetStatus>({"fleet_watching_told"}));
+    share(status, look({}, known_ids(store)), app);
+    return status;
+  }
+  const std::string this_computer = record::write(Ids{""});
+  TRY(fleet::change_membership(store, [&](db::SettingsInHand& settings) {
+    return settings.set(fleet::settings::kWatchingTold, this_computer);
+  }));
+  return fleet::status_for(store);
 }
 
 /// The oldest marks make room for new ones.
@@ -88,8 +118,11 @@ Result<> set_watcher_known(db::Database& store, const std::string& id, bool know
 
 void add_watching_commands(shell::Commands& commands) {
   commands.add("look_at_watchers",
-               [](Service<db::Database> store, Service<ServiceLink> link, Service<api::ApiClient> client) {
-                 return look_at_watchers(*store, *link, *client);
+               [](shell::App& app, Service<db::Database> store, Service<ServiceLink> link,
+                  Service<api::ApiClient> client) { return look_at_watchers(app, *store, *link, *client); });
+  commands.add("fleet_watching_told",
+               [](shell::App& app, Service<db::Database> store, Service<ServiceLink> link) {
+                 return note_told(app, *store, *link);
                });
   commands.add("set_watcher_known",
                [](Service<db::Database> store, Arg<"id", std::string> id, Arg<"knownNow", bool> known) {

@@ -2,8 +2,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/base64.h"
 #include "console/carrying_out.h"
 #include "console/file_ref.h"
+#include "fleet/console_changes.h"
 #include "private_store.h"
 #include "test_clock.h"
 
@@ -55,7 +57,8 @@ class ConsoleOrders : public PrivateStore {
                               return scan_();
                             },
                         .forget_checks = [] {},
-                        .clock = clock_},
+                        .clock = clock_,
+                        .cutoff = cutoff_.get()},
                        stop_.get_token());
   }
   /// Of all orders, oldest first.
@@ -87,6 +90,7 @@ class ConsoleOrders : public PrivateStore {
   quarantine::QuarantineVault vault_{folder_.path()};
   TestClock clock_;
   std::stop_source stop_;
+  std::unique_ptr<network_cutoff::NetworkCutoff> cutoff_;
   std::vector<std::string> launched_;
   std::function<Result<>()> scan_ = [] { return Result<>(); };
 };
@@ -201,6 +205,43 @@ TEST_F(ConsoleOrders, AnotherScanInBetweenIsNoAnswer) {
   clock_.in(24h, [] {});
   carry_out({{.id = "1", .kind = "quarantine", .ref = console::file_ref(found.name, found.path)}});
   EXPECT_THAT(details(), ElementsAre("done: Checked again and quarantined: it is now known to be harmful."));
+}
+
+/// Takes every rule.
+struct WillingFilter : platform::PacketFilter {
+  Result<std::vector<std::string>> installed_keys() override { return std::vector<std::string>(); }
+  Result<std::vector<std::string>> install(const std::vector<platform::Rule>&, const std::string&) override {
+    return std::vector<std::string>{"key"};
+  }
+  Result<> remove_all() override { return {}; }
+};
+
+TEST_F(ConsoleOrders, ThePersonHearsOfACutoffAndItsEnd) {
+  cutoff_ = std::make_unique<network_cutoff::NetworkCutoff>(
+      network_cutoff::NetworkCutoff::Surroundings{.folder = folder_.path() / "cutoff",
+                                                  .filter = std::make_unique<WillingFilter>(),
+                                                  .set_pins = [](const auto&) {}});
+  const network_cutoff::Details details = {
+      .release = {base64::encode("8 bytes!"), base64::encode(std::string(32, 'h')), 10'000}};
+  carry_out({{.id = "1", .kind = "release"},
+             {.id = "2", .kind = "cutoff"},
+             {.id = "3", .kind = "cutoff", .cutoff = network_cutoff::Details()},
+             {.id = "4", .kind = "cutoff", .cutoff = details}});
+  EXPECT_EQ(cutoff_->state()->order.action, "4");
+  store_->set_setting("fleet_org_name", "Acme").value();
+  carry_out({{.id = "5", .kind = "release"}});
+  EXPECT_FALSE(cutoff_->state());
+  EXPECT_THAT(this->details(),
+              ElementsAre("done: It was not cut off.",
+                          "not done: Not cut off: the console sent no release code with it.",
+                          "not done: Not cut off: the console's release code is not one this version of "
+                          "Quelvane can check.",
+                          "done: Cut off from the network. Only Quelvane can reach the console.",
+                          "done: Network given back."));
+  std::vector<std::string> told;
+  for (const auto& change : fleet::console_changes(*store_).value()) told.push_back(change.text);
+  EXPECT_THAT(told, ElementsAre("Your company cut this computer off the network.",
+                                "Acme gave this computer its network back."));
 }
 
 }  // namespace

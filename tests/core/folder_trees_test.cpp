@@ -5,16 +5,15 @@
 #include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <set>
 #include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
-#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
+#include "apart.h"
 #include "private_folder.h"
 
 namespace {
@@ -250,22 +249,6 @@ TEST_F(FolderTreesTest, AnotherFolderSinceAnEarlierWatchBringsItsOldFiles) {
   write(elsewhere_ / "other/a/file");
   std::filesystem::rename(elsewhere_ / "other", top_);
   EXPECT_THAT(told_by_next_watch(), ElementsAre(FileEvent{FileEventKind::Found, top_ / "a/file"}));
-}
-
-/// In a process that may change the system's settings for itself alone; 0 when all went well.
-int apart(const std::function<int()>& work) {
-  const pid_t child = ::fork();
-  if (child == 0) {
-    const std::string user = std::to_string(::getuid()), group = std::to_string(::getgid());
-    if (::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) ::_exit(2);
-    std::ofstream("/proc/self/uid_map") << "0 " << user << " 1";
-    std::ofstream("/proc/self/setgroups") << "deny";
-    std::ofstream("/proc/self/gid_map") << "0 " << group << " 1";
-    ::_exit(work());
-  }
-  int status = 0;
-  ::waitpid(child, &status, 0);
-  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
 TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItMisses) {

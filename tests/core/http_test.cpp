@@ -84,6 +84,18 @@ TEST_F(Http, AnAnswerThatIsCutKeepsItsStatus) {
   EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
 }
 
+TEST_F(Http, TellsWhatArrivesAndEndsInALongSilence) {
+  SmallServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhal"; });
+  std::vector<uint64_t> arrived;
+  const Outcome outcome = client.send({.url = server.url(),
+                                       .longest_silence = 1s,
+                                       .arrived = [&](uint64_t so_far, std::optional<uint64_t> of) {
+                                         arrived = {so_far, of.value_or(0)};
+                                       }});
+  EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
+  EXPECT_THAT(arrived, testing::ElementsAre(3, 9));
+}
+
 TEST_F(Http, FollowsNoRedirectUnlessAskedAndThenOnlyToHttps) {
   SmallServer server([](const std::string&) {
     return "HTTP/1.1 302 Found\r\nLocation: /again\r\nContent-Length: 0\r\n\r\n";

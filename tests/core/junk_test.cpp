@@ -108,6 +108,7 @@ TEST_F(Junk, IsSortedIntoTemporaryFilesAndLogs) {
   put(logs_ / "kern.Old", "12");
   put(logs_ / "kern.log.1", "1234");
   put(logs_ / "syslog", "1234");
+  put(temporary_ / "no text \xff", "1234");
   a_day_passes();
   const JunkSummary junk = scan();
   EXPECT_EQ(record::write(junk.categories),

@@ -5,7 +5,8 @@
 #include <random>
 #include <set>
 
-#include "fleet/calls.h"
+#include "console/carrying_out.h"
+#include "console/report_loop.h"
 #include "fleet/joining.h"
 #include "fleet/leaving.h"
 #include "fleet/membership.h"
@@ -13,16 +14,12 @@
 #include "private_keychain.h"
 #include "private_store.h"
 #include "small_server.h"
+#include "test_clock.h"
 
 namespace {
 
 using namespace fleet;
-
-/// What a company's console is told, and tells back: everything names its company and membership.
-struct Told {
-  std::string token;
-  static constexpr auto fields = record::fields(record::field("token", &Told::token));
-};
+using namespace std::chrono_literals;
 
 std::string between(const std::string& text, const std::string& before, char end) {
   const std::size_t at = text.find(before);
@@ -32,7 +29,7 @@ std::string between(const std::string& text, const std::string& before, char end
 }
 
 /// A console for many companies. It decides on a request when it comes, but holds every answer back until the
-/// test lets it go.
+/// test lets it go. All that it says names the membership by its token, also its one order.
 class SlowConsole {
  public:
   std::string answer(const std::string& request) {
@@ -87,14 +84,14 @@ class SlowConsole {
     }
     const std::string token = between(request, "Bearer ", '\r');
     const bool known = members_.contains(token);
-    if (request.starts_with("POST /api/v1/desktop/fleet/leave ")) {
-      members_.erase(token);
-    } else if (const std::string told = between(request, R"({"token":")", '"');
-               told != token && !told.empty()) {
-      mixed_up_ = true;
-    }
-    return known ? SmallServer::ok(R"({"data":{"token":")" + token + R"("}})")
-                 : SmallServer::ok("", "401 Unauthorized");
+    if (request.starts_with("POST /api/v1/desktop/fleet/leave ")) members_.erase(token);
+    const std::string result_of = between(request, R"("action_results":[{"id":")", '"');
+    if (!result_of.empty() && result_of != token) mixed_up_ = true;
+    if (!known) return SmallServer::ok("", "401 Unauthorized");
+    return SmallServer::ok(fmt::format(R"({{"data":{{"organization":{{"name":"{0}"}},"member_since":"{0}",)"
+                                       R"("report_interval_seconds":60,"alerts_waiting":{{"refs":["{0}"]}},)"
+                                       R"("actions":[{{"id":"{0}","kind":"checks"}}]}}}})",
+                                       token));
   }
 
   std::mutex mutex_;
@@ -110,24 +107,31 @@ class SlowConsole {
 /// way.
 class LateAnswers : public PrivateStore {
  protected:
-  /// As the report loop does it: what is told was kept for the company, and so is what comes back.
+  /// One turn of the report loop, and what it is ordered.
   void report() {
-    const Membership membership = find_membership(*store_).value();
-    if (!membership.token) return;
-    const Told report{store_->setting_or(settings::kQuickFixes, "")};
-    if (!still_stands(*store_, membership).value()) return;
-    const auto answered = send_report<Told>(*client_, *membership.token, report);
-    if (const auto* told = std::get_if<Told>(&answered)) {
-      store_
-          ->change_settings(membership.stored,
-                            [&](db::SettingsInHand& in_hand) -> Result<> {
-                              TRY(in_hand.set(settings::kActionResults, told->token));
-                              return in_hand.set(settings::kQuickFixes, told->token);
-                            })
-          .value();
-    } else if (std::get<FleetCallError>(answered).kind == FleetCallError::Kind::Gone) {
-      end_membership(*store_, membership, "gone").value();
-    }
+    TestClock clock;
+    std::stop_source stop;
+    clock.in(30s, [&] { stop.request_stop(); });
+    const console::Hands hands = {.state = state_,
+                                  .store = *store_,
+                                  .vault = vault_,
+                                  .launch_scan = {},
+                                  .forget_checks = [] {},
+                                  .clock = clock};
+    const auto carry_out = [&](const auto& orders, const Membership& membership) {
+      console::carry_out(orders, membership, hands, stop.get_token());
+    };
+    const auto build = [&] {
+      return console::FleetReport{.action_results = console::action_results(*store_).value()};
+    };
+    console::keep_reporting({.store = *store_,
+                             .link = link_,
+                             .client = *client_,
+                             .signal = signal_,
+                             .build_report = build,
+                             .carry_out = carry_out,
+                             .clock = clock},
+                            stop.get_token());
   }
 
   void begin(int what) {
@@ -149,10 +153,13 @@ class LateAnswers : public PrivateStore {
     const std::string token = find_membership(*store_)->token.value_or("");
     for (const char* key : {settings::kOrganization, settings::kDeviceId})
       EXPECT_EQ(store_->setting_or(key, ""), token) << key;
-    for (const char* key : {settings::kActionResults, settings::kQuickFixes}) {
-      const std::string kept = store_->setting_or(key, "");
-      EXPECT_TRUE(kept.empty() || kept == token) << key << ": " << kept << " of " << token;
-    }
+    std::set<std::string> named = {store_->setting_or(settings::kMemberSince, "")};
+    for (const char* key : {settings::kConsoleWaiting, settings::kActionsTaken, settings::kActionsUnanswered})
+      for (const auto& id : store_->get_list<std::string>(key).value()) named.insert(id);
+    for (const auto& result : console::action_results(*store_).value()) named.insert(result.id);
+    named.erase("");
+    named.erase(token);
+    EXPECT_TRUE(named.empty()) << *named.begin() << " in the membership of " << token;
   }
 
   SlowConsole console_;
@@ -160,6 +167,10 @@ class LateAnswers : public PrivateStore {
   UsePrivateKeychain keychain_;
   std::shared_ptr<db::Database> store_ = open();
   std::shared_ptr<api::ApiClient> client_ = api::ApiClient::make(server_.url(), {}).value();
+  protection_service::ServiceLink link_{std::make_shared<protection_service::NoService>(), false};
+  ReportSignal signal_;
+  state::AppState state_;
+  quarantine::QuarantineVault vault_{folder_.path()};
   std::atomic<std::size_t> running_ = 0;
   std::list<std::jthread> tasks_;
 };

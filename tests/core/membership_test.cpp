@@ -15,6 +15,7 @@
 #include "private_keychain.h"
 #include "private_store.h"
 #include "small_server.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -270,10 +271,12 @@ TEST_F(MembershipTest, AClearTokenOfAnOlderStoreIsSealed) {
 
 TEST_F(MembershipTest, ATimeOfJoiningThatLiesAheadGivesWayToThePresent) {
   const times::Time now = *times::parse_rfc3339("2026-03-01T10:00:00Z");
-  EXPECT_FALSE(enrolled_at(*store_, now).value());
+  TestClock clock(now);
+  EXPECT_FALSE(enrolled_at(*store_, clock).value());
   set(settings::kEnrolledAt, "2036-03-01T10:00:00+00:00");
-  EXPECT_EQ(enrolled_at(*store_, now).value(), now);
-  EXPECT_EQ(enrolled_at(*store_, now + 1h).value(), now);
+  EXPECT_EQ(enrolled_at(*store_, clock).value(), now);
+  clock.turn(1h);
+  EXPECT_EQ(enrolled_at(*store_, clock).value(), now);
 }
 
 TEST_F(MembershipTest, OnlyTheLatestTokensLeftWithAreKnownAgain) {

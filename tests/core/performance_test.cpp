@@ -128,6 +128,8 @@ TEST(EndingProcesses, EndsNoneThatHasTakenTheNumberOfAnother) {
   EXPECT_EQ(status(own->id, "another", started), "changed");
   EXPECT_EQ(status(own->id, own->name, started + 1), "changed");
   EXPECT_EQ(status(-1, own->name, started), "gone");
+  EXPECT_EQ(performance::end_process(-1, "ledger\u202Egpj", 0).message,
+            "ledger‹U+202E›gpj has already closed.");
 }
 
 TEST(StartupItems, AreTheEntriesOfTheAutostartFolder) {

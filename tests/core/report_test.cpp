@@ -8,6 +8,7 @@
 #include "fleet/reviews.h"
 #include "fleet/settings.h"
 #include "private_store.h"
+#include "test_clock.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ class Report : public PrivateStore {
     log(id, after, "alerted", "Ransomware");
   }
 
-  FleetReport build() { return build_report(*store_, checks_, protection_, now_ + 1h); }
+  FleetReport build() { return build_report(*store_, checks_, protection_, clock_); }
   void acknowledge(const FleetReport& report) {
     store_
         ->change_settings({settings::kDeviceId, "7"},
@@ -47,6 +48,7 @@ class Report : public PrivateStore {
   }
 
   const times::Time now_ = times::parse_rfc3339("2026-03-01T12:00:00+00:00").value();
+  TestClock clock_{now_ + 1h};
   std::shared_ptr<db::Database> store_ = open();
   std::vector<setup_checks::VulnerabilityCheck> made_;
   KeptChecks checks_{[this] { return made_; }};
@@ -152,6 +154,17 @@ TEST_F(Report, TellsAgainAsSoonAsAClockThatRanAheadIsRight) {
   find_file("next", 2h);
   EXPECT_THAT(names_of(build().threats), ElementsAre("next reported"));
   EXPECT_THAT(*build().file_states, SizeIs(1));
+}
+
+TEST_F(Report, JoiningWhileTheChecksRunIsNoWrongClock) {
+  KeptChecks slow([&] {
+    clock_.turn(1min);
+    set(settings::kEnrolledAt, times::rfc3339(clock_.now()));
+    return made_;
+  });
+  find_file("before", 1h + 30s);
+  EXPECT_THAT(build_report(*store_, slow, {}, clock_).threats, IsEmpty());
+  EXPECT_THAT(build().threats, IsEmpty());
 }
 
 TEST_F(Report, TellsNewThreatsFirstAndAllOfThem) {

@@ -240,7 +240,7 @@ TEST_F(FollowingTheService, ExactlyOneSideProtectsAndNoFileIsMissed) {
   using Mood = KeepingService::Mood;
   constexpr int kPasses = 500;
   const auto handover = std::make_shared<Handover>(
-      Choices(engines_, service_, [] { return std::optional(UpdateChoice{.by_itself = true}); }),
+      Choices(engines_, service_, [] { return std::optional(updates::Choice{.automatic = true}); }),
       std::make_shared<ScanSchedule>(store_), engines_, service_);
   TestClock clock;
   std::stop_source stop;

@@ -118,7 +118,7 @@ class SharedProgramsTest : public PrivateStore {
   SharedProgramsTest() { set(fleet::settings::kDeviceId, "7"); }
   void set(std::string_view key, const std::string& value) { store_->set_setting(key, value).value(); }
   std::string told(times::Time now) {
-    const FleetReport report = build_report(*store_, checks_, {}, now);
+    const FleetReport report = build_report(*store_, checks_, {}, TestClock(now));
     store_
         ->change_settings({fleet::settings::kDeviceId, "7"},
                           [&](db::SettingsInHand& settings) { return settle(settings, report, now); })

@@ -17,7 +17,8 @@
 /// for further requests, which end with their empty line or their announced body.
 class SmallServer {
  public:
-  /// Gets a whole request and gives the whole answer, or no text for none: the client then waits.
+  /// Gets a whole request and gives the whole answer, or no text for none: the client then waits. Behind an
+  /// answer with "Connection: close" the connection ends, be it whole or not.
   using Answer = std::function<std::string(const std::string& request)>;
 
   explicit SmallServer(Answer answer)
@@ -73,6 +74,7 @@ class SmallServer {
       requests_.lock_anyway()->push_back(request);
       const std::string answer = answer_(std::exchange(request, ""));
       if (::send(socket.number(), answer.data(), answer.size(), MSG_NOSIGNAL) < 0) return;
+      if (answer.find("\r\nConnection: close\r\n") != std::string::npos) return;
     }
   }
 

@@ -153,7 +153,9 @@ test("the console hears of every threat since joining, and of none before", asyn
   assert.deepEqual(told(found), ["after.bat reported"]);
   assert.deepEqual(found.file_states, [{ ref: found.threats[0].ref, state: "needs_action" }]);
   const { threats } = await member.call("get_scan_progress");
-  await member.call("quarantine_reported_threat", { threatId: threats.find(({ path }) => path.endsWith("after.bat")).id });
+  await member.call("quarantine_reported_threat", {
+    threatId: threats.find(({ path }) => path.endsWith("after.bat")).id,
+  });
   const settled = await member.report();
   assert.deepEqual(told(settled), ["after.bat quarantined"]);
   assert.deepEqual(settled.file_states, [{ ref: found.threats[0].ref, state: "quarantined" }]);
@@ -169,7 +171,9 @@ test("however the program dies, no order is carried out twice and none stays una
   const rounds = Number(process.env.ROUNDS ?? 6);
   const ordered = [];
   for (let round = 0; round < rounds; round++) {
-    for (const kind of ["checks", "review", "fix"]) ordered.push(member.cloud.order({ kind, ref: "x" }).id);
+    for (const kind of ["checks", "scan", "review", "fix"]) {
+      ordered.push(member.cloud.order({ kind, ref: "x", scan_type: "quick" }).id);
+    }
     await member.call("fleet_report_now");
     await wait(Math.random() * 150);
     await member.driver.kill();

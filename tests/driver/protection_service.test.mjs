@@ -4,6 +4,7 @@ import { execFile } from "node:child_process";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
+import { setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
 import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, build, privateHome } from "./driver.mjs";
@@ -34,6 +35,30 @@ test("the status follows the service as it goes away and comes back", async (t) 
   await driver.end();
   await start();
   assert.equal(await runsInApp(), false);
+});
+
+test("what the company may see goes to the service that holds the membership", async (t) => {
+  let driver;
+  t.after(() => driver.end()); // before its home is deleted
+  const home = privateHome(t);
+  const service = await ProtectionService.start();
+  t.after(() => service.close());
+  driver = new Driver(home, service.environment);
+  assert.deepEqual(await driver.started(), { ready: true });
+
+  assert.equal((await driver.call("fleet_enroll", { enrollmentKey: "7" })).ok.enrolled, true);
+  assert.equal((await driver.call("fleet_share_programs", { share: true })).ok.programs_shared, true);
+  assert.deepEqual(service.shared.programs, []);
+
+  await driver.call("look_at_watchers");
+  assert.equal(service.shared.watching, undefined, "nobody was told of it yet");
+  for (const command of ["fleet_watching_told", "look_at_watchers"]) {
+    await driver.call(command);
+    while (!service.shared.watching) await wait(10);
+    const { version, supported, watchers } = service.shared.watching;
+    assert.deepEqual([version, supported, watchers], [1, false, []], "without Quelvane's own line");
+    delete service.shared.watching;
+  }
 });
 
 /** Put together here, so that this file is none. */

@@ -60,8 +60,8 @@ export class Window {
   #server;
   #session;
 
-  /** Starts the program, with `more` in its environment; it ends with the test at the latest. */
-  static async open(test, home, more = {}) {
+  /** Starts the program, with `more` in its environment; it ends with the test at the latest. `binary` may be another. */
+  static async open(test, home, more = {}, binary = program) {
     const window = new Window();
     const port = await freePort();
     const driver = spawn("WebKitWebDriver", [`--port=${port}`], {
@@ -73,7 +73,7 @@ export class Window {
       await window.close();
       driver.kill();
     });
-    const options = { binary: program, args: [] };
+    const options = { binary, args: [] };
     await until("WebDriver answers", () => fetch(`http://127.0.0.1:${port}/status`));
     const { sessionId } = await window.#ask("POST", "", {
       capabilities: { alwaysMatch: { "webkitgtk:browserOptions": options } },

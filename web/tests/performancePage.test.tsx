@@ -76,6 +76,23 @@ test("a process keeps its place while it is being ended, and the answer is shown
   expect(screen.getByText(/did not let Quelvane end film-render/)).toBeTruthy();
 });
 
+test("processes keep their places under the keyboard, which stays with them after an answer", async () => {
+  const { answers, callsOf } = await open();
+  await user.click(section("Why Is My System Slow").getByText("Top CPU Consumers"));
+  await pass(0);
+  await user.tab();
+  expect(document.activeElement).toBe(screen.getByLabelText("End film-render"));
+  answers.diagnose_slowness = { ...pretended.diagnose_slowness(), top_cpu_processes: [], issues: ["Other"] };
+  await pass(2100);
+  expect(screen.getByText("Other")).toBeTruthy();
+  await user.keyboard("{Enter}");
+  expect(document.activeElement).toBe(screen.getByText("Cancel"));
+  await user.keyboard("{Enter}");
+  await user.tab();
+  expect(document.activeElement).toBe(screen.getByLabelText("End film-render"));
+  expect(callsOf("end_process")).toHaveLength(0);
+});
+
 test("what can't be changed here says so where people tried", async () => {
   await open();
   await user.click(screen.getByLabelText("backup-agent starts with this computer"));
@@ -124,6 +141,26 @@ test("a clean tells how far it is and what it came to, and is asked for first", 
   expect(dialog.getByText("Cleaned 400 files, freed 921.6 MB")).toBeTruthy();
   await user.click(dialog.getByText("Done"));
   expect(section("Junk File Cleaner").getByText(/^1 file \(5 B\) could not be removed/)).toBeTruthy();
+});
+
+test("a browser's cache is measured after it was emptied, whatever was measured meanwhile", async () => {
+  const browser = { browser: "Harbour", cache_size_bytes: 1024 ** 2, cache_paths: [], found: true };
+  const cleaned = {
+    browser: "Harbour",
+    cleaned_bytes: 1024 ** 2,
+    files_removed: 1,
+    files_left: 0,
+    bytes_left: 0,
+  };
+  const { answers } = await open({ scan_browsers: [browser], clean_browser: cleaned });
+  const before = later();
+  answers.scan_browsers = () => before.promise;
+  await user.click(screen.getByLabelText("Refresh Browser Cleanup"));
+  await user.click(screen.getByLabelText("Clean Harbour"));
+  answers.scan_browsers = [{ ...browser, cache_size_bytes: 0 }];
+  before.resolve([browser]);
+  await pass(0);
+  expect(section("Browser Cleanup").getByText("Cache: 0 B")).toBeTruthy();
 });
 
 test("a diagnosis that reads the same draws nothing anew", async () => {

@@ -53,6 +53,7 @@ class GtkDesktop : public Desktop {
   int run(App& app) override;
   void end(int exit_code) override;
   void request(WindowRequest request) override;
+  WindowView window_view() override { return window_view_; }
   void emit(const std::string& event, const Json& payload) override;
   void notify(Notification notification, std::function<void()> handed_over) override;
   void ask(Question question, std::function<void(bool)> answer) override;
@@ -81,6 +82,7 @@ class GtkDesktop : public Desktop {
   App* app_ = nullptr;
   MainThread main_thread_;
   std::atomic<bool> has_tray_ = false;
+  std::atomic<WindowView> window_view_ = WindowView::Hidden;
   std::atomic<double> scale_factor_ = 0;
 
   // The rest exists while the event loop runs, and only the main thread touches it.
@@ -128,7 +130,10 @@ void GtkDesktop::open_screen() {
   use_style(program.window);
   follow_colour_scheme();
   window_ = std::make_unique<MainWindow>(program.window, GTK_WIDGET(page_.get()),
-                                         [this](WindowEvent event) { on_window_event(event); });
+                                         MainWindow::Reports{
+                                             .event = [this](WindowEvent event) { on_window_event(event); },
+                                             .view = [this](WindowView view) { window_view_ = view; },
+                                         });
   tray_ = std::make_unique<Tray>(
       program.tray, Tray::Reports{
                         .click = [this](MouseButton button) { report(&Handlers::tray_click, button); },

@@ -22,8 +22,8 @@ void set_icon(GtkWindow* window) {
 
 }  // namespace
 
-MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Report report)
-    : window_(GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL))), report_(std::move(report)) {
+MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Reports reports)
+    : window_(GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL))), report_(std::move(reports)) {
   gtk_widget_set_name(GTK_WIDGET(window_), "main-window");
   gtk_window_set_title(window_, settings.title.c_str());
   gtk_window_set_default_size(window_, settings.width, settings.height);
@@ -44,6 +44,8 @@ MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Report r
 
   connect<&MainWindow::on_close>(window_, "delete-event", this);
   connect<&MainWindow::on_active_changed>(window_, "notify::is-active", this);
+  connect<&MainWindow::on_visible_changed>(window_, "notify::visible", this);
+  connect<&MainWindow::on_state_changed>(window_, "window-state-event", this);
 }
 
 MainWindow::~MainWindow() {
@@ -59,7 +61,7 @@ void MainWindow::carry_out(WindowRequest request) {
     case WindowRequest::Hide: return hide();
     case WindowRequest::Minimize: return gtk_window_iconify(window_);
     case WindowRequest::ToggleMaximize: return toggle_maximized(window_);
-    case WindowRequest::Close: return report_(WindowEvent::CloseRequested);
+    case WindowRequest::Close: return report_.event(WindowEvent::CloseRequested);
     case WindowRequest::StartDragging: return start_dragging();
   }
 }
@@ -94,12 +96,26 @@ void MainWindow::start_dragging() {
 
 /// The window stays, whatever the program makes of the request.
 gboolean MainWindow::on_close(GdkEvent*) {
-  report_(WindowEvent::CloseRequested);
+  report_.event(WindowEvent::CloseRequested);
   return TRUE;
 }
 
 void MainWindow::on_active_changed(GParamSpec*) {
-  report_(gtk_window_is_active(window_) ? WindowEvent::Focused : WindowEvent::Blurred);
+  report_.event(gtk_window_is_active(window_) ? WindowEvent::Focused : WindowEvent::Blurred);
+  report_view();
+}
+
+gboolean MainWindow::on_state_changed(GdkEvent*) {
+  report_view();
+  return FALSE;
+}
+
+void MainWindow::report_view() {
+  GdkWindow* shown = gtk_widget_get_window(GTK_WIDGET(window_));
+  const bool is_minimised =
+      shown != nullptr && (gdk_window_get_state(shown) & GDK_WINDOW_STATE_ICONIFIED) != 0;
+  if (!gtk_widget_get_visible(GTK_WIDGET(window_)) || is_minimised) return report_.view(WindowView::Hidden);
+  report_.view(gtk_window_is_active(window_) ? WindowView::InFront : WindowView::Behind);
 }
 
 }  // namespace shell

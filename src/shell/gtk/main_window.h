@@ -14,9 +14,12 @@ namespace shell {
 /// hidden and is never destroyed before this object. Only on the main thread.
 class MainWindow {
  public:
-  using Report = std::function<void(WindowEvent)>;
+  struct Reports {
+    std::function<void(WindowEvent)> event;
+    std::function<void(WindowView)> view;
+  };
 
-  MainWindow(const WindowSettings& settings, GtkWidget* page, Report report);
+  MainWindow(const WindowSettings& settings, GtkWidget* page, Reports reports);
   ~MainWindow();
   MainWindow(const MainWindow&) = delete;
 
@@ -30,9 +33,12 @@ class MainWindow {
 
   gboolean on_close(GdkEvent*);
   void on_active_changed(GParamSpec*);
+  void on_visible_changed(GParamSpec*) { report_view(); }
+  gboolean on_state_changed(GdkEvent*);
+  void report_view();
 
   GtkWindow* window_;
-  Report report_;
+  Reports report_;
   std::optional<GdkPoint> last_place_;
 };
 

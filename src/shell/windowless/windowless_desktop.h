@@ -28,6 +28,7 @@ class WindowlessDesktop : public Desktop {
   int run(App& app) override;
   void end(int exit_code) override;
   void request(WindowRequest request) override;
+  WindowView window_view() override { return WindowView::Hidden; }
   void emit(const std::string& event, const Json& payload) override;
   void notify(Notification notification, std::function<void()> handed_over) override;
   void ask(Question question, std::function<void(bool)> answer) override;

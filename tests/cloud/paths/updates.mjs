@@ -1,4 +1,4 @@
-// Newer data for scanning.
+// Newer versions of the program with their release notes, and newer data for scanning.
 
 export function addUpdates(cloud) {
   const offer = {
@@ -13,4 +13,27 @@ export function addUpdates(cloud) {
       return query.current === offer.version ? { status: 304 } : { json: offer };
     });
   }
+
+  /** What the feed offers: {version, notes, pub_date, program, signature}, with the program's bytes; or nothing. */
+  cloud.release = undefined;
+  cloud.answer("GET /api/v1/desktop/update/darwin/x86_64/*", () => {
+    if (!cloud.release) return { status: 204 };
+    const { program, ...offer } = cloud.release;
+    return { json: { ...offer, url: `${cloud.url}/programs/${offer.version}` } };
+  });
+  cloud.answer("GET /programs/*", () => {
+    const { program } = cloud.release;
+    return { text: program, headers: { "Content-Type": "application/octet-stream", "Content-Length": program.length } };
+  });
+
+  /** Every published version: {version, published_at, notes}, newest first. */
+  cloud.releases = [
+    {
+      version: "0.4.16",
+      published_at: "2026-11-20",
+      notes: "## Scans\n\n- **Archives** inside archives are looked at\n- A full scan takes half the time",
+    },
+    { version: "0.4.15", published_at: "2026-10-02", notes: "Passwords can be brought along from other programs." },
+  ];
+  cloud.answer("GET /api/v1/desktop/releases", () => ({ json: { data: cloud.releases } }));
 }

@@ -6,6 +6,7 @@ import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { quickFixRequest } from "../stores/quickFixes";
+import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
@@ -13,7 +14,9 @@ import { InvitationDialog } from "./InvitationDialog";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
+import { UpdateBanner } from "./UpdateBanner";
 import { useShortcuts } from "./useShortcuts";
+import { WhatsNewDialog } from "./WhatsNewDialog";
 import { WatchingNotice } from "./WatchingNotice";
 
 const ASK_PROTECTION_EVERY_MS = 5000;
@@ -25,6 +28,7 @@ export function Layout() {
   const main = useFocusOn(path);
   useShortcuts();
   useEffect(openAskedPages, []);
+  useEffect(() => void updates.init(), []);
   useEffect(quickFixRequest.watch, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
   useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
@@ -40,6 +44,7 @@ export function Layout() {
       <TitleBar />
       {/* Banners and dialogs that belong to no page: each is a component of its feature, and shows itself. */}
       <CutoffBanner />
+      <UpdateBanner />
       <InvitationDialog />
       <WatchingNotice />
       <div className="body">
@@ -50,6 +55,7 @@ export function Layout() {
           </ErrorScreen>
         </main>
       </div>
+      <WhatsNewDialog />
       <ConfirmationDialog />
     </div>
   );

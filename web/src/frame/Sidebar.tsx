@@ -6,6 +6,7 @@ import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
 import { protection } from "../stores/protection";
 import { useStore } from "../stores/store";
+import { updates } from "../stores/updates";
 import { destinations, NUMBERED_PAGES } from "./navigation";
 import { nextStep, STATUS } from "./status";
 
@@ -15,7 +16,6 @@ const NARROW = "(max-width: 880px)";
 export function Sidebar() {
   const path = usePath();
   const os = useStore(platform, (state) => state.os);
-  const version = useStore(app, (state) => state.appVersion) || "…";
   const narrow = useMedia(NARROW);
   const collapsed = useStore(app, (state) => state.sidebarCollapsed) || narrow;
 
@@ -45,10 +45,7 @@ export function Sidebar() {
         })}
       </nav>
       <div className="nav-foot">
-        <Link className="nav-item" to="/whats-new" title={hint(`v${version} · What's new`)}>
-          <Icon name="notes" />
-          <span>v{version} · What's new</span>
-        </Link>
+        <WhatsNew folded={collapsed} />
         {!narrow && (
           <button className="nav-item" title={hint("Expand the menu", "Ctrl+B")} onClick={app.toggleSidebar}>
             <Icon name="collapse" />
@@ -57,6 +54,27 @@ export function Sidebar() {
         )}
       </div>
     </aside>
+  );
+}
+
+/** The way to the release notes, which says when an update waits. */
+function WhatsNew({ folded }: { folded: boolean }) {
+  const version = useStore(app, (state) => state.appVersion) || "…";
+  const status = useStore(updates, (state) => state.status);
+  const waits = status?.phase === "available" || status?.phase === "ready";
+  const told = waits ? `Version ${status.available?.version} is available` : "What's new";
+  return (
+    <Link
+      className={waits ? "nav-item waits" : "nav-item"}
+      to="/whats-new"
+      title={told}
+      aria-label={folded ? told : undefined}
+    >
+      <Icon name="notes" />
+      <span>
+        v{version} · {waits ? "Update available" : "What's new"}
+      </span>
+    </Link>
   );
 }
 

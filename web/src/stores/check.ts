@@ -33,9 +33,16 @@ export function createCheck<Value>(look: () => Promise<Value>, read?: (value: Va
       set({ value: same ? shown : value, error: null });
     }
 
+    /** While one look is under way, it stands for the next. */
+    const run = () => (current ??= lookOnce());
+
     return {
-      /** While one look is under way, it stands for the next. */
-      run: () => (current ??= lookOnce()),
+      run,
+      /** For what was just changed: a look that is under way may have come before. */
+      async runAfterChange() {
+        await current;
+        await run();
+      },
       /** Looks without a word, for figures that are followed live: a failure changes nothing. */
       follow: () => current ?? look().then(show, () => {}),
       show,

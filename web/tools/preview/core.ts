@@ -13,6 +13,10 @@
 // With &user=NAME somebody is signed in, with &picture in the title bar. With &carried there are exclusions of before.
 // The protection can have no counts (&status=unread), alerts alone (&status=alerts), a module that does not run
 // (&broken), folders that it may not look into (&blocked), and no word from the cloud service (&offline).
+// The program's own update stands at &update=idle, checking, available, downloading, ready or error; with &cut its last
+// download failed, with &notinstalled its last install did. &updated shows what is new after one (&updated=notes: kept
+// from before it).
+// &software=apps has a check that lists other programs.
 // On the Performance page a search never ends with &search=running; &junk=none has no junk, and &junk=cleaning cleans
 // for ever.
 // This computer is in a company with &member=company, in a workspace of one's own with &member=own, has not reported with

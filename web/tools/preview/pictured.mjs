@@ -12,9 +12,13 @@ const show = (id) => `document.getElementById("${id}").scrollIntoView()`;
 const checkPassword = (password) =>
   `document.querySelector("[type=password]").focus(); document.execCommand("insertText", false, "${password}"); ${press("Check")}`;
 const scrollDown = "document.querySelector('.main').scrollTop = 10000";
+const scrollTo = (heading) =>
+  `[...document.querySelectorAll("h2")].find((each) => each.textContent === "${heading}").scrollIntoView()`;
 const scrollSoon = `setTimeout(() => { ${scrollDown} }, 200)`;
 /** For a button that the first press brings. */
 const pressSoon = (label) => `setTimeout(() => { ${press(label)}; ${scrollSoon} }, 100)`;
+/** Answers the question that was just asked with yes. */
+const agree = 'document.querySelector("[role=alertdialog] .danger").click()';
 const findFiles = `${press("Find on /")}; ${press("Find duplicates in your folders")};
   document.querySelector("#large").scrollIntoView()`;
 
@@ -216,13 +220,14 @@ export const PICTURES = [
   ["scan-stopped", "/scan?scan=stopped"],
   ["scan-nothing", "/scan?scan=nothing"],
   ["files-searching", "/performance?search=running", findFiles],
-  ["files-found", "/performance", `${findFiles}; setTimeout(() => { ${scrollDown} }, 200)`],
+  ["files-found", "/performance", `${findFiles}; setTimeout(() => ${show("large")}, 200)`],
+  ["files-found-copies", "/performance", `${findFiles}; setTimeout(() => ${show("duplicates")}, 200)`],
   [
     "files-not-moved",
     "/performance",
     `${findFiles}; setTimeout(() => document.querySelector("#large .tick").click(), 100);
      setTimeout(() => { ${press("Move 1 to the Recycle Bin (41.2 GB)")} }, 200);
-     setTimeout(() => document.querySelector("[role=alertdialog] .danger").click(), 300)`,
+     setTimeout(() => ${agree}, 300)`,
   ],
   ["quarantine", "/quarantine"],
   ["quarantine-empty", "/quarantine?list=empty"],
@@ -271,6 +276,31 @@ export const PICTURES = [
       setTimeout(() => document.querySelector("form .button").click(), 50);
     })()`,
   ],
+  ["whats-new", "/whats-new"],
+  ["whats-new-available", "/whats-new?update=available"],
+  ["whats-new-downloading", "/whats-new?update=downloading"],
+  ["whats-new-unread", "/whats-new?update=error&fail=get_release_notes"],
+  ["whats-new-loading", "/whats-new?update=checking&silent=get_release_notes"],
+  ["whats-new-none", "/whats-new?list=empty"],
+  ["whats-new-dialog", "/?updated=notes"],
+  ["whats-new-dialog-loading", "/?updated&silent=get_release_notes"],
+  ["update-failed", "/settings?update=available&cut", scrollTo("App Updates")],
+  ["update-downloading", "/settings?update=downloading", scrollTo("App Updates")],
+  ["update-refused", "/settings?update=ready", `${scrollTo("App Updates")}; ${press("Restart & update")}`],
+  ["update-not-installed", "/settings?update=ready&notinstalled", scrollTo("App Updates")],
+  ["update-none", "/settings", scrollTo("App Updates")],
+  ["update-unchecked", "/settings?update=idle", scrollTo("App Updates")],
+  ["update-error", "/settings?update=error", scrollTo("App Updates")],
+  ["software", "/software"],
+  ["software-checked", "/software", press("Check now")],
+  ["software-apps", "/software?os=windows&software=apps"],
+  [
+    "software-ignored",
+    "/software?os=windows&software=apps",
+    `document.querySelector(".more summary").click(); ${scrollDown}`,
+  ],
+  ["software-close", "/software?os=windows&software=apps", press("Update")],
+  ["software-refused", "/software?os=windows&software=apps", press("Ignore")],
   ["privacy", "/privacy?user"],
   ["privacy-clean", "/privacy?user&breaches=none&asked", checkPassword("letmein")],
   ["privacy-signed-out", "/privacy"],
@@ -338,7 +368,12 @@ export const PICTURES = [
     "document.querySelectorAll('.more summary')[0].click()",
   ],
   ["performance-refused", "/performance", press("Set shortcut")],
-  ["performance-cleaning", "/performance?junk=cleaning", press("Clean 1.8 GB")],
+  [
+    "performance-cleaning",
+    "/performance?junk=cleaning",
+    `${press("Clean 1.8 GB")}; setTimeout(() => ${agree}, 100)`,
+  ],
+  ["performance-cleaned", "/performance", `${press("Clean 1.8 GB")}; setTimeout(() => ${agree}, 100)`],
   ["performance-windows", "/performance?os=windows"],
   ["performance-middle", "/performance", "document.querySelector('.main').scrollTop = 760"],
   ["performance-end", "/performance", scrollDown],

@@ -18,7 +18,7 @@ export function Browsers() {
     setCleaning(browser);
     try {
       setOutcome(tellBrowser(await invoke("clean_browser", { browser })));
-      await checks.browsers.run();
+      await checks.browsers.runAfterChange();
     } catch (failure) {
       setError(`Could not clean ${browser}: ${errorText(failure)}. Close the browser and try again.`);
     }

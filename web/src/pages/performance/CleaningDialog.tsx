@@ -24,7 +24,7 @@ export function CleaningDialog({ of: cleaning, close }: { of: Cleaning; close():
     <Dialog labelledBy={title} onDismiss={close}>
       {ended ? (
         <>
-          <h2 id={title} className={`signed ${ended.ok ? "good" : "warning"}`}>
+          <h2 id={title} className={ended.ok ? "good" : "warning"}>
             <Icon name={ended.ok ? "check" : "warning"} />
             {ended.headline}
           </h2>

@@ -41,7 +41,7 @@ export function Junk() {
     }
     stopListening();
     setCleaning({ ...totals, progress: null, ended });
-    void checks.junk.run();
+    void checks.junk.runAfterChange();
   }
 
   return (
@@ -50,7 +50,7 @@ export function Junk() {
         title="Junk File Cleaner"
         id="junk"
         check={checks.junk}
-        rows={3}
+        rows={5}
         refresh={() => setOutcome(null)}
       >
         {(junk) => (

@@ -15,16 +15,23 @@ interface Props {
 
 const keyOf = (process: ProcessInfo) => `${process.pid} ${process.started_at}`;
 
-/** The processes that need most. They keep their places while the pointer is on them or one is being ended: otherwise
- * another could be hit. */
+/** The processes that need most. They keep their places while the pointer or the keyboard is on them, or one is being
+ * ended: otherwise another could be hit. */
 export function Processes({ list, figure, ended }: Props) {
   const [pointedAt, setPointedAt] = useState(false);
+  const [reached, setReached] = useState(false);
   const [asked, setAsked] = useState<string | null>(null);
   const shown = useRef(list);
-  if (!pointedAt && asked === null) shown.current = list;
+  if (!pointedAt && !reached && asked === null) shown.current = list;
+  const place = useRef<HTMLUListElement>(null);
 
-  async function end({ pid, name, started_at }: ProcessInfo) {
+  /** Takes the question away, and keeps the keyboard here. */
+  function answered() {
+    place.current!.focus({ preventScroll: true });
     setAsked(null);
+  }
+  async function end({ pid, name, started_at }: ProcessInfo) {
+    answered();
     ended(
       await invoke("end_process", { pid, name, startedAt: started_at }).catch(() => ({
         status: "refused" as const,
@@ -34,7 +41,14 @@ export function Processes({ list, figure, ended }: Props) {
   }
 
   return (
-    <ul onPointerEnter={() => setPointedAt(true)} onPointerLeave={() => setPointedAt(false)}>
+    <ul
+      ref={place}
+      tabIndex={-1}
+      onPointerEnter={() => setPointedAt(true)}
+      onPointerLeave={() => setPointedAt(false)}
+      onFocus={({ target }) => setReached(target.matches(":focus-visible"))}
+      onBlur={() => setReached(false)}
+    >
       {shown.current.slice(0, SHOWN_PROCESSES).map((process) => {
         const key = keyOf(process);
         const name = showName(process.name);
@@ -45,7 +59,7 @@ export function Processes({ list, figure, ended }: Props) {
                 <strong>End {name}?</strong> Anything unsaved in it is lost.
               </span>
               <span className="actions">
-                <button className="button small" autoFocus onClick={() => setAsked(null)}>
+                <button className="button small" autoFocus onClick={answered}>
                   Cancel
                 </button>
                 <button className="button small danger" onClick={() => end(process)}>

@@ -96,7 +96,7 @@ function Item({ of: item, changing, change }: ItemProps) {
             type="checkbox"
             role="switch"
             className="switch"
-            aria-label={`${name} starts with this computer`}
+            aria-label={`${showName(name)} starts with this computer`}
             checked={item.enabled}
             disabled={changing}
             onChange={(event) => set(event.target.checked)}

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { settings } from "../../stores/settings";
 import { scanSchedule } from "../../stores/scanSchedule";
+import { AppUpdates } from "./AppUpdates";
 import { Exclusions } from "./Exclusions";
 import { General } from "./General";
 import { Notifications } from "./Notifications";
@@ -26,6 +27,7 @@ export default function SettingsPage() {
       <General />
       <Notifications />
       <Schedule />
+      <AppUpdates />
       <Exclusions />
       <ThreatDatabase />
       <Organisation />

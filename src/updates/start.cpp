@@ -1,0 +1,86 @@
+#include "updates/start.h"
+
+#include "api/client.h"
+#include "base/random.h"
+#include "db/database.h"
+#include "platform/program.h"
+#include "protection_service/link.h"
+#include "scans/scans.h"
+#include "shell/notify.h"
+#include "state/app_state.h"
+#include "updates/check_loop.h"
+#include "updates/ready_update.h"
+#include "updates/remembered.h"
+#include "updates/signed_updater.h"
+
+namespace updates {
+
+namespace {
+
+std::shared_ptr<UpdateState> make_state(shell::App& app) {
+  const shell::Context& context = app.context();
+  return std::make_shared<UpdateState>(UpdateState::Services{
+      .store = app.find<db::Database>(),
+      .updater = std::make_shared<SignedUpdater>(
+          SignedUpdater::Settings{.address = context.updater.endpoints.front(),
+                                  .public_key = context.updater.public_key,
+                                  .running_version = context.version,
+                                  // Unknown, no update can go in, and the person hears of it then.
+                                  .program = platform::program_file().value_or({})},
+          app.find<api::ApiClient>()->http()),
+      .running_version = context.version,
+      .tell_pages =
+          [&app](const UpdateStatus& status) {
+            app.desktop().emit("update://status", record::to_json(status));
+          },
+      .notify = [&app](const auto& title,
+                       const auto& body) { notify::show_at(app, title, body, "/whats-new"); },
+      .restart = [&app] { app.restart(); }});
+}
+
+/// What can't be found out counts as a reason to wait.
+bool is_busy(const shell::App& app) {
+  const auto state = app.find<state::AppState>();
+  if (state->gaming_mode) return true;
+  const auto link = app.find<protection_service::ServiceLink>();
+  const auto scan =
+      link->delegated() ? link->call<types::ScanProgress>({"scan_progress"}) : scans::scan_progress(*state);
+  return !scan.ok() || scan->status == types::ScanStatus::Scanning ||
+         scan->status == types::ScanStatus::Paused;
+}
+
+/// Between 2 and 10 minutes, so that not every computer asks as it starts in the morning.
+std::chrono::seconds draw_first_wait() {
+  uint64_t drawn = 0;
+  fill_random(std::as_writable_bytes(std::span(&drawn, 1)));
+  return std::chrono::seconds(120 + drawn % 480);
+}
+
+}  // namespace
+
+Result<> start_updates(shell::App& app) {
+  const auto state = make_state(app);
+  app.place(state);
+  const auto feed_changed = std::make_shared<WakeUp>();
+  TRY(app.tasks().start("", [&app, state, feed_changed](const std::stop_token& stop) {
+    announce_when_nobody_minds({.state = *state,
+                                .store = *app.find<db::Database>(),
+                                .window = [&app] { return app.desktop().window_view(); },
+                                .is_busy = [&app] { return is_busy(app); },
+                                .feed_changed = *feed_changed},
+                               stop);
+  }));
+  return app.tasks().start("", [state, feed_changed](const std::stop_token& stop) {
+    follow_feed(*state, *feed_changed, draw_first_wait(), stop);
+  });
+}
+
+std::optional<Choice> choice(const shell::App& app) {
+  const auto state = app.find<UpdateState>();
+  const auto store = app.find<db::Database>();
+  if (state == nullptr || store == nullptr) return std::nullopt;
+  return Choice{.automatic = state->snapshot().auto_check,
+                .install_id = kept_install_id(*store).value_or(std::nullopt)};
+}
+
+}  // namespace updates

@@ -1,0 +1,234 @@
+#include "updates/signed_updater.h"
+
+#include <csignal>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <random>
+#include <sys/mount.h>
+
+#include "apart.h"
+#include "file_steps.h"
+#include "maker.h"
+#include "private_folder.h"
+#include "small_server.h"
+#include "updates/put_in_place.h"
+#include "updates/version_order.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace testing;
+using namespace updates;
+
+/// A program that runs, and a few megabytes of what makes it large.
+std::string program(const std::string& name, std::size_t size = 1 << 20) {
+  return "#!/bin/sh\nexit 0\n# " + name + std::string(size, 'x');
+}
+
+/// A running program that can be replaced, and a feed that offers one release.
+class SignedUpdaterTest : public Test {
+ protected:
+  SignedUpdaterTest() {
+    std::filesystem::create_directories(place_);
+    std::ofstream(running_) << old_;
+    std::filesystem::permissions(running_, std::filesystem::perms(0755));
+  }
+
+  Release release(const std::string& bytes, const std::string& signature,
+                  const std::string& version = "1.5.0") {
+    program_ = SmallServer::ok(bytes);
+    return {.version = version, .url = server_.url("/program"), .signature = signature};
+  }
+  /// As the program does it: first the download, then the install.
+  Result<> update(const Release& release) {
+    const Program fetched =
+        TRY(updater_.download(release, [&](int percent) { percents_.push_back(percent); }));
+    return updater_.install(release, *fetched);
+  }
+  std::string running() { return files::read(running_, 64 << 20).value(); }
+  std::size_t files_beside() {
+    return static_cast<std::size_t>(std::distance(std::filesystem::directory_iterator(place_), {}));
+  }
+
+  PrivateFolder folder_;
+  const std::filesystem::path place_ = folder_.path() / "place";
+  const std::filesystem::path running_ = place_ / "quelvane";
+  const std::string old_ = program("old");
+  Maker maker_{folder_.path() / "maker"};
+  std::string feed_ = "HTTP/1.1 204 No Content\r\n\r\n";
+  std::string program_;
+  SmallServer server_{
+      [this](const std::string& request) { return request.starts_with("GET /program") ? program_ : feed_; }};
+  api::http::Client http_{"Test", {}};
+  SignedUpdater updater_{
+      {.address = server_.url("/{{target}}/{{arch}}/{{current_version}}?b={{bundle_type}}"),
+       .public_key = maker_.public_key(),
+       .running_version = "1.4.0",
+       .program = running_},
+      http_};
+  std::vector<int> percents_;
+};
+
+TEST(VersionOrder, ComparesThreeNumbers) {
+  for (const auto& [newer, older] :
+       {std::pair("1.10.0", "1.9.9"), {"2.0.0", "1.99.99"}, {"1.2.4", "1.2.3.9"}}) {
+    EXPECT_TRUE(is_newer(newer, older)) << newer;
+    EXPECT_FALSE(is_newer(older, newer)) << newer;
+  }
+  for (const auto& [a, b] : {std::pair("1.2.3-beta.1", "1.2.3"),
+                             {"1.2.3+7", "1.2.3"},
+                             {"01.2.3", "1.2.3"},
+                             {"v1.2.4", "1.2.3"},
+                             {"1.3", "1.2.3"},
+                             {"1..4", "1.2.3"},
+                             {"", "1.2.3"},
+                             {"1.2.-4", "1.2.3"},
+                             {"1.2.99999999999999999999", "1.2.3"}}) {
+    EXPECT_FALSE(is_newer(a, b)) << a;
+    EXPECT_FALSE(is_newer(b, a)) << a;
+  }
+}
+
+TEST_F(SignedUpdaterTest, TheFeedHearsWhoAsksAndOffersOnlyWhatIsNewer) {
+  const auto ask = [&] { return updater_.ask("the-id", 5s); };
+  EXPECT_FALSE(ask().value());
+  EXPECT_THAT(server_.requests().front(), AllOf(StartsWith("GET /darwin/x86_64/1.4.0?b=executable HTTP"),
+                                                HasSubstr("X-Install-Id: the-id\r\n")));
+  const auto offer = [&](const std::string& version) {
+    feed_ = SmallServer::ok(R"({"version":")" + version + R"(","pub_date":7,"url":"u","signature":"s"})");
+    return ask().value();
+  };
+  EXPECT_EQ(offer("1.5.0")->version, "1.5.0");
+  EXPECT_FALSE(offer("1.4.0"));
+  EXPECT_FALSE(offer("1.3.9"));
+
+  feed_ = SmallServer::ok("<html>Welcome to our hotel</html>");
+  EXPECT_NE(ask().error().kind, error::Kind::Io);
+  feed_ = SmallServer::ok("busy", "503 Service Unavailable");
+  EXPECT_THAT(ask().error().message, HasSubstr("503"));
+  feed_ = "";
+  const AppError late = updater_.ask({}, 1s).error();
+  EXPECT_EQ(late.kind, error::Kind::Io);
+  EXPECT_EQ(late.message, "it was not done within 1 seconds");
+}
+
+TEST_F(SignedUpdaterTest, ASignedVersionTakesThePlaceOfTheRunningOne) {
+  const std::string fresh = program("new");
+  ASSERT_TRUE(update(release(fresh, maker_.sign(fresh, "Quelvane 1.5.0"))).ok());
+  EXPECT_EQ(running(), fresh);
+  EXPECT_EQ(files::facts(running_)->mode, 0755u);
+  EXPECT_EQ(files_beside(), 1u);
+  EXPECT_THAT(percents_, AllOf(Not(IsEmpty()), Contains(100), WhenSorted(ElementsAreArray(percents_))));
+  EXPECT_THAT(server_.requests().back(), Not(HasSubstr("X-Install-Id")));
+}
+
+TEST_F(SignedUpdaterTest, NothingElseGoesIn) {
+  const std::string fresh = program("new");
+  const std::string good = maker_.sign(fresh, "Quelvane 1.5.0");
+  std::string flipped = fresh;
+  flipped[1000] ^= 1;
+  std::string other_comment = base64::decode(good).value();
+  other_comment.replace(other_comment.find("Quelvane 1.5.0"), 14, "Quelvane 1.6.0");
+  std::string lacks_library = files::read("/bin/true", 1 << 20).value();
+  lacks_library.replace(lacks_library.find("libc.so.6"), 9, "libc.so.9");
+  const Maker stranger(folder_.path() / "stranger");
+
+  struct Case {
+    std::string what;
+    Release release;
+    std::string why;
+    std::string answer;
+  };
+  std::vector<Case> cases;
+  const auto add = [&](std::string what, const Release& release, std::string why) {
+    cases.push_back({std::move(what), release, std::move(why), program_});
+  };
+  add("a flipped byte", release(flipped, good), "the signature is not that of the file");
+  add("another key", release(fresh, stranger.sign(fresh, "Quelvane 1.5.0")),
+      "another key made the signature");
+  add("another file's signature", release(fresh, maker_.sign(old_, "Quelvane 1.5.0")),
+      "the signature is not that of the file");
+  add("a changed comment", release(fresh, base64::encode(other_comment), "1.6.0"),
+      "the signature's comment was changed");
+  add("an old version under a new number", release(fresh, maker_.sign(fresh, "Quelvane 1.3.0")),
+      "the signature is that of \"Quelvane 1.3.0\"");
+  add("an old version", release(fresh, maker_.sign(fresh, "Quelvane 1.3.0"), "1.3.0"),
+      "version 1.3.0 is not newer");
+  add("no signature", release(fresh, ""), "the signature can't be read");
+  add("a program that lacks a library", release(lacks_library, maker_.sign(lacks_library, "Quelvane 1.5.0")),
+      "The new version does not run on this computer, so it was not installed.");
+  add("a cut connection", release(fresh, good), "the answer did not come whole");
+  cases.back().answer =
+      "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(fresh.size()) + "\r\n\r\n" +
+      fresh.substr(0, fresh.size() / 2);
+  add("a wrong address", release(fresh, good), "404 Not Found");
+  cases.back().answer = SmallServer::ok("", "404 Not Found");
+
+  for (const Case& each : cases) {
+    program_ = each.answer;
+    const Result<> updated = update(each.release);
+    EXPECT_THAT(updated.ok() ? "" : updated.error().message, HasSubstr(each.why)) << each.what;
+    EXPECT_TRUE(running() == old_) << each.what;
+    EXPECT_EQ(files_beside(), 1u) << each.what;
+  }
+}
+
+TEST_F(SignedUpdaterTest, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs) {
+  const int failed = apart([&] {
+    if (::mount("none", place_.c_str(), "tmpfs", 0, "size=1600k") != 0) return 2;
+    std::ofstream(running_) << old_;
+    const auto fails_with = [&](int error) {
+      const Result<> put = put_in_place(running_, program("new"));
+      return !put.ok() && put.error().system_error == error && running() == old_ && files_beside() == 1;
+    };
+    if (!fails_with(ENOSPC)) return 3;
+    if (::mount("none", place_.c_str(), "tmpfs", MS_REMOUNT | MS_RDONLY, nullptr) != 0) return 4;
+    return fails_with(EROFS) ? 0 : 5;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST_F(SignedUpdaterTest, TwoAtOnceDoNotMixTheirFiles) {
+  const OpenFile other = files::lock_folder(place_).value();
+  EXPECT_EQ(put_in_place(running_, program("new")).error().system_error, EWOULDBLOCK);
+  EXPECT_EQ(running(), old_);
+}
+
+/// By hand it kills more often: ROUNDS=2000
+TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
+  const char* set = std::getenv("ROUNDS");
+  const int rounds = set == nullptr ? 100 : std::atoi(set);
+  std::mt19937 random(1);
+  std::chrono::microseconds whole_time{0};
+  int killed = 0, replaced = 0;
+  for (int round = 0; killed < rounds; ++round) {
+    const std::string before = running();
+    const std::string fresh = program("version " + std::to_string(round));
+    const auto begun = std::chrono::steady_clock::now();
+    const pid_t child = ::fork();
+    if (child == 0) ::_exit(put_in_place(running_, fresh).ok() ? 0 : 1);
+    if (round > 0) {  // the first shows how long it takes
+      std::this_thread::sleep_for(whole_time * std::uniform_real_distribution()(random));
+      ::kill(child, SIGKILL);
+    }
+    int status = 0;
+    ::waitpid(child, &status, 0);
+    if (round == 0) {
+      whole_time =
+          std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - begun);
+    }
+    killed += WIFSIGNALED(status);
+    const std::string now = running();
+    ASSERT_TRUE(now == fresh || (now == before && WIFSIGNALED(status))) << round;
+    replaced += now == fresh;
+    const auto started = hidden::output_within({running_, {}}, 10s);
+    ASSERT_TRUE(started && started->exit_status == 0) << round;
+  }
+  EXPECT_GT(replaced, 1);
+  // What the last one left is in nobody's way.
+  ASSERT_TRUE(put_in_place(running_, program("at last")).ok());
+  EXPECT_EQ(files_beside(), 1u);
+}
+
+}  // namespace

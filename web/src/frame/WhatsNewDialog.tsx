@@ -1,0 +1,60 @@
+import { useEffect, useState } from "react";
+import { goTo } from "../core/router";
+import { ReleaseNotes } from "../formats/ReleaseNotes";
+import { LongDialog } from "../parts/LongDialog";
+import { useStore } from "../stores/store";
+import { updates } from "../stores/updates";
+
+/** After an update: what has changed. */
+export function WhatsNewDialog() {
+  const status = useStore(updates, (state) => state.status);
+  const releases = useStore(updates, (state) => state.releases);
+  const failed = useStore(updates, (state) => state.releasesError !== null);
+  const [closedFor, setClosedFor] = useState<string | null>(null);
+
+  const from = status?.whats_new_from ?? null;
+  const isDue = from !== null && from !== closedFor;
+  const mustAsk = isDue && !status?.whats_new_notes && releases === null;
+  useEffect(() => {
+    if (mustAsk) void updates.fetchReleases();
+  }, [mustAsk]);
+  if (!status || !isDue) return null;
+
+  const close = () => {
+    setClosedFor(from);
+    void updates.dismissWhatsNew();
+  };
+  const version = status.current_version;
+  const notes = status.whats_new_notes ?? releases?.find((release) => release.version === version)?.notes;
+  return (
+    <LongDialog
+      title={`Updated to version ${version}`}
+      about={`from ${from}`}
+      onDismiss={close}
+      below={
+        <div className="actions">
+          <button
+            className="button"
+            onClick={() => {
+              close();
+              goTo("/whats-new");
+            }}
+          >
+            All releases
+          </button>
+          <button className="button primary" data-first onClick={close}>
+            Got it
+          </button>
+        </div>
+      }
+    >
+      {notes ? (
+        <ReleaseNotes text={notes} />
+      ) : releases === null && !failed ? (
+        <p>Loading what changed…</p>
+      ) : (
+        <p>The list of changes could not be loaded right now. You can see it later under What's new.</p>
+      )}
+    </LongDialog>
+  );
+}
