@@ -71,7 +71,15 @@ test("the details of a cut-off open above a question, and the keyboard closes bo
   await window.press(ESCAPE);
   await until("the question has the focus again", async () => (await focused()) === "Cancel");
   await window.press(ESCAPE);
-  await until("no dialog is open", () => window.run(() => !document.querySelector(".dialog")));
+  const hasDialog = () => window.run(() => !!document.querySelector(".dialog"));
+  await until("no dialog is open", async () => !(await hasDialog()));
+
+  await window.click("//button[.='Details']");
+  await type(window, "aaaa-aaaa-aaaa");
+  await window.click("//button[.='Give the network back']"); // it rests while it works
+  await window.shows("That code is not right.");
+  await window.press(ESCAPE);
+  await until("the details are closed", async () => !(await hasDialog()));
 });
 
 test("web protection is switched, allows a site, and tells the cloud service of a safe one", async (t) => {

@@ -49,8 +49,15 @@ export function Dialog(props: Props) {
     onDismiss();
   }
 
+  /** A control that is disabled while it works loses the focus to the page behind, where no key would reach us. */
+  function keepFocus() {
+    setTimeout(() => {
+      if (document.activeElement === document.body) box.current?.focus();
+    });
+  }
+
   return createPortal(
-    <div className="scrim" onKeyDown={press} onMouseDown={pressBeside}>
+    <div className="scrim" onKeyDown={press} onMouseDown={pressBeside} onBlur={keepFocus}>
       <div
         className={kind ? `dialog ${kind}` : "dialog"}
         ref={box}
