@@ -157,6 +157,14 @@ test("asks every ten minutes whether this computer is in a company, and keeps th
   expect(fleet.get().value?.enrolled).toBe(true);
 });
 
+test("asks again about the company when the protection service takes the work over", async () => {
+  const core = await open({ get_protection_status: { ...PROTECTED, runs_in_app: true }, fleet_status: null });
+  const before = core.callsOf("fleet_status").length;
+  core.answers.get_protection_status = PROTECTED;
+  await act(async () => protection.fetch());
+  expect(core.callsOf("fleet_status")).toHaveLength(before + 1);
+});
+
 test("the title bar moves the window, but not from its controls and not for a click", async () => {
   platform.set({ os: "windows" });
   const core = await open();

@@ -6,6 +6,7 @@ import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { quickFixRequest } from "../stores/quickFixes";
+import { useStore } from "../stores/store";
 import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { CutoffBanner } from "./CutoffBanner";
@@ -26,12 +27,14 @@ const ASK_FLEET_EVERY_MS = 600_000;
 export function Layout() {
   const path = usePath();
   const main = useFocusOn(path);
+  const runsInApp = useStore(protection, (state) => state.runsInApp);
   useShortcuts();
   useEffect(openAskedPages, []);
   useEffect(() => void updates.init(), []);
   useEffect(quickFixRequest.watch, []);
   useEffect(() => whileVisible(protection.fetch, ASK_PROTECTION_EVERY_MS), []);
-  useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), []);
+  // Whoever carries the protection work knows the membership: before, there may have seemed to be none.
+  useEffect(() => whileVisible(fleet.fetch, ASK_FLEET_EVERY_MS), [runsInApp]);
   useEffect(() => {
     const { classList } = document.documentElement;
     if (!classList.contains("dark") && !classList.contains("light")) app.setTheme(app.get().theme);
