@@ -75,6 +75,18 @@ test("the keyboard begins with the page that opens, and the menu stays where it 
   expect(above()).toBe(before);
 });
 
+test("a page that opens behind a question leaves the keyboard to the question", async () => {
+  const core = await open();
+  await act(async () => void confirmation.ask({ title: "Delete it?", confirm: "Delete" }));
+  const before = document.activeElement;
+  expect(before?.textContent).toBe("Cancel");
+  await act(async () => core.emit("app://open-page", "/quarantine"));
+  expect(location.pathname).toBe("/quarantine");
+  await vi.waitFor(() => expect(document.activeElement).toBe(before));
+  await userEvent.keyboard("{Escape}");
+  expect(confirmation.get().question).toBeNull();
+});
+
 test("Ctrl with a number opens a page, unless somebody writes or a question is open", async () => {
   await open();
   const press = (key: string, more = {}, target: Element = document.body) =>

@@ -1,4 +1,11 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
+import {
+  useLayoutEffect,
+  useRef,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+} from "react";
 import { createPortal } from "react-dom";
 
 interface Props {
@@ -49,10 +56,13 @@ export function Dialog(props: Props) {
     onDismiss();
   }
 
-  /** A control that is disabled while it works loses the focus to the page behind, where no key would reach us. */
-  function keepFocus() {
+  /** A control that is disabled while it works loses the focus to the page behind, and a page that opens there takes it.
+   * No key would reach us then. */
+  function keepFocus({ target }: FocusEvent<HTMLElement>) {
     setTimeout(() => {
-      if (document.activeElement === document.body) box.current?.focus();
+      if (document.activeElement?.closest(".scrim")) return;
+      target.focus();
+      if (document.activeElement !== target) box.current?.focus();
     });
   }
 
