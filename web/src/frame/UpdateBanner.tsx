@@ -75,7 +75,7 @@ function Banner({ actions, children }: { actions: ReactNode; children: ReactNode
     <div className="banner" role="status">
       <Icon name="software" />
       <p>{children}</p>
-      {actions}
+      <div className="actions">{actions}</div>
     </div>
   );
 }
