@@ -5,6 +5,7 @@
 
 #include "backups/original_file.h"
 #include "backups/restoring.h"
+#include "base/folder_entries.h"
 #include "base/ids.h"
 #include "base/logging.h"
 
@@ -23,10 +24,9 @@ constexpr std::string_view kUnfinished = ".new";
 bool is_there(const fs::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
 
 void remove_unfinished(const fs::path& folder) {
-  std::error_code failure;
   std::vector<fs::path> unfinished;
-  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
-    if (entry->path().extension() == kUnfinished) unfinished.push_back(entry->path());
+  for (const auto& entry : FolderEntries(folder))
+    if (entry.path().extension() == kUnfinished) unfinished.push_back(entry.path());
   for (const fs::path& file : unfinished) files::remove(file).ignore();
 }
 

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "local_secret/local_secret.h"
@@ -96,10 +97,8 @@ Result<cipher::Key> find_key(const std::filesystem::path& data_folder) {
 /// What a crash left of entries that were being written.
 void remove_unfinished(const std::filesystem::path& folder) {
   std::vector<std::filesystem::path> unfinished;
-  std::error_code failure;
-  for (std::filesystem::directory_iterator entry(folder, failure), end; !failure && entry != end;
-       entry.increment(failure)) {
-    if (entry->path().extension() == ".new") unfinished.push_back(entry->path());
+  for (const auto& entry : FolderEntries(folder)) {
+    if (entry.path().extension() == ".new") unfinished.push_back(entry.path());
   }
   for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
 }
@@ -193,12 +192,11 @@ std::optional<std::filesystem::path> PasswordVault::file_of(std::string_view id)
 
 Result<std::vector<std::filesystem::path>> PasswordVault::entry_files() const {
   std::vector<std::filesystem::path> found;
-  std::error_code failure;
-  std::filesystem::directory_iterator entry(folder_, failure);
-  for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
-    if (entry->path().extension() == kEnding) found.push_back(entry->path());
+  FolderEntries entries(folder_);
+  for (const auto& entry : entries) {
+    if (entry.path().extension() == kEnding) found.push_back(entry.path());
   }
-  if (failure) return error::io(failure.value());
+  TRY(entries.listed());
   return found;
 }
 
