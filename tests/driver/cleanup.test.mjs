@@ -9,7 +9,6 @@ import { Driver, privateHome } from "./driver.mjs";
 
 class Person {
   constructor(t) {
-    t.after(() => this.driver?.end()); // before the home is deleted
     // Not below the project: in a folder of our name no search looks at anything.
     this.home = privateHome(t, join(homedir(), ".cache"));
   }
@@ -22,15 +21,12 @@ class Person {
   }
 
   async open() {
-    this.driver = new Driver(this.home);
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home);
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   async refusal(command, args) {

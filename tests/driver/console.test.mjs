@@ -15,7 +15,6 @@ class Member {
     t.after(() => member.cloud.close());
     member.keyring = await PrivateKeyring.start(t);
     await member.keyring.unlock();
-    t.after(() => member.driver?.end()); // before its home is deleted
     member.home = privateHome(t);
     await member.open();
     const { enrolled, organization } = await member.call("fleet_enroll", { enrollmentKey: "marlow" });
@@ -25,15 +24,12 @@ class Member {
   }
 
   async open() {
-    this.driver = new Driver(this.home, { ...this.cloud.environment, ...this.keyring.session });
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home, { ...this.cloud.environment, ...this.keyring.session });
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   async until(what, holds) {

@@ -14,14 +14,12 @@ const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
 
 class Computer {
   constructor(t) {
-    t.after(() => this.driver?.end()); // before the home is deleted
     this.home = privateHome(t);
     mkdirSync(join(this.home, "Downloads"));
   }
 
   async start() {
-    this.driver = new Driver(this.home, noCloud);
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home, noCloud);
   }
 
   async restart() {
@@ -30,10 +28,8 @@ class Computer {
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   status = () => this.call("get_protection_status");

@@ -68,8 +68,7 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
   });
   if (process.env.OLD) await sleep(70_000);
 
-  let driver = new Driver(home);
-  await driver.started();
+  let driver = await Driver.start(home);
 
   const folders = () => watched.flatMap((top) => [top, ...below(top).filter((e) => e.isFolder).map((e) => e.path)]);
   const rename = (from) => {
@@ -141,8 +140,7 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
     done.push("kill");
     await driver.kill();
     happenings.write();
-    driver = new Driver(home);
-    await driver.started();
+    driver = await Driver.start(home);
     await isClean();
   }
   await driver.end();

@@ -13,7 +13,6 @@ const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
 
 class Person {
   constructor(t) {
-    t.after(() => this.driver?.end()); // before the home is deleted
     this.home = privateHome(t);
   }
 
@@ -25,15 +24,12 @@ class Person {
   }
 
   async open() {
-    this.driver = new Driver(this.home, noCloud);
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home, noCloud);
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   async until(holds) {
