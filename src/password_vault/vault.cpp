@@ -94,15 +94,6 @@ Result<cipher::Key> find_key(const std::filesystem::path& data_folder) {
   return local_secret::keychain::key(local_secret::Purpose::PasswordVaultKey, true);
 }
 
-/// What a crash left of entries that were being written.
-void remove_unfinished(const std::filesystem::path& folder) {
-  std::vector<std::filesystem::path> unfinished;
-  for (const auto& entry : FolderEntries(folder)) {
-    if (entry.path().extension() == ".new") unfinished.push_back(entry.path());
-  }
-  for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
-}
-
 }  // namespace
 
 Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_folder) {
@@ -111,7 +102,7 @@ Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_fold
   if (!created.ok()) {
     return error::config("Failed to create password vault dir: " + created.error().message);
   }
-  remove_unfinished(folder);
+  files::remove_unfinished(folder);
   Result<cipher::Key> key = find_key(data_folder);
   if (!key.ok()) logging::warn("The password vault is locked: {}", key.error().message);
   return PasswordVault(std::move(folder), std::move(key));
