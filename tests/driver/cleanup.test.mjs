@@ -1,10 +1,11 @@
 // What fills the disk, and what of it may be deleted.
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import test from "node:test";
+import { putFile } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 class Person {
@@ -14,10 +15,7 @@ class Person {
   }
 
   file(path, content) {
-    const file = join(this.home, path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
-    return file;
+    return putFile(this.home, path, content);
   }
 
   async open() {

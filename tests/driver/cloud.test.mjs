@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { readFileSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
+import { logOf } from "../files.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const reference = / Reference (QV-[0-9A-F]{6})\.$/;
@@ -16,11 +16,6 @@ async function startCloud(t) {
   const cloud = await CloudService.start();
   t.after(() => cloud.close());
   return cloud;
-}
-
-function logOf(home) {
-  const folder = join(home, ".local/state/quelvane.desktop");
-  return readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8")).join("");
 }
 
 async function startProgram(t, environment) {

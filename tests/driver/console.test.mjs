@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { existsSync, rmSync } from "node:fs";
+import { basename, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { CloudService } from "../cloud/service.mjs";
+import { logOf, putFile } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 import { PrivateKeyring } from "./keyring.mjs";
 
@@ -59,17 +60,11 @@ class Member {
   }
 
   file(path, content) {
-    const file = join(this.home, path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
-    return file;
+    return putFile(this.home, path, content);
   }
 
   log() {
-    const folder = join(this.home, ".local/state/quelvane.desktop");
-    return readdirSync(folder)
-      .map((name) => readFileSync(join(folder, name), "utf8"))
-      .join("");
+    return logOf(this.home);
   }
 }
 

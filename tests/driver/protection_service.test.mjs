@@ -6,6 +6,7 @@ import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
+import { eicar } from "../files.mjs";
 import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, build, privateHome } from "./driver.mjs";
 
@@ -57,7 +58,6 @@ test("what the company may see goes to the service that holds the membership", a
 });
 
 /** Put together here, so that this file is none. */
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
 
 test("the service takes over the work and the person's records, and gives the work back when it hangs", async (t) => {
   let driver;
