@@ -105,6 +105,18 @@ TEST_F(ConsoleOrders, EachIsTakenOnceHoweverOftenItIsRepeated) {
   EXPECT_EQ(store_->get_list<std::string>("fleet_actions_taken")->size(), 200u);
 }
 
+TEST_F(ConsoleOrders, OneThatCannotBeReadCostsThatOneAlone) {
+  const Json answer =
+      json::parse(R"([{"id": "1", "kind": "cutoff", "cutoff": {"by": "Tom"}}, {"kind": "checks"},
+                                      {"id": "2", "kind": 3}, {"id": 3}, "checks",
+                                      {"id": "4", "kind": "review", "ref": "row"}])")
+          .value();
+  std::vector<std::string> read;
+  for (const ConsoleAction& order : console::read_actions(*answer.as<Json::Array>()))
+    read.push_back(order.id + " " + order.kind + " " + order.ref.value_or("-"));
+  EXPECT_THAT(read, ElementsAre("1 cutoff -", "2  -", "4 review row"));
+}
+
 TEST_F(ConsoleOrders, WhatTheProgramsEndCutShortIsAnsweredByTheNextStart) {
   take({"done", "cut short"});
   change([](auto& settings) { return console::record_result(settings, {"done", true, "Yes."}); });
