@@ -2,7 +2,7 @@ import { useState } from "react";
 import { invoke } from "../../core/call";
 import type { FleetStatus } from "../../core/features/fleet";
 import { showAge } from "../../formats/dates";
-import { membershipOf } from "../../formats/fleet";
+import { membershipOf } from "../../formats/company";
 import { Icon } from "../../parts/Icon";
 import { fleet, membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
