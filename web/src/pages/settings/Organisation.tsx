@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { whileVisible } from "../../core/whileVisible";
 import { ErrorText } from "../../parts/ErrorText";
 import { account } from "../../stores/account";
@@ -18,9 +18,17 @@ export function Organisation() {
   const askEvery = reporting ? ASK_FOR_FIRST_REPORT_EVERY_MS : ASK_EVERY_MS;
   useEffect(() => whileVisible(fleet.fetch, askEvery), [askEvery]);
   useEffect(() => void membership.look(), [person]);
+  const section = useRef<HTMLElement>(null);
+  const shown = useRef(refused);
+  useEffect(() => {
+    // It stands below all else, often below what the window shows. One from before moves nothing.
+    if (refused && refused !== shown.current)
+      section.current!.querySelector(".error:last-child")?.scrollIntoView({ block: "nearest" });
+    shown.current = refused;
+  }, [refused]);
 
   return (
-    <section className="section" id="organisation">
+    <section className="section" id="organisation" ref={section}>
       <h2>Organisation</h2>
       <div>
         {!status && <p>Checking whether this computer is in a workspace…</p>}
