@@ -205,6 +205,16 @@ TEST_F(ConsoleOrders, OnlyWhatACheckClosedIsNoLongerFlagged) {
   }
 }
 
+TEST_F(ConsoleOrders, AnAlertIsReviewedUnderTheNameThatTheConsoleHasForIt) {
+  const std::string id(60, 'a');
+  const types::ThreatInfo alert = {id,           "Files change fast",          "/a", "high",
+                                   "Ransomware", times::rfc3339(times::now()), ""};
+  store_->insert_threat(alert, std::nullopt, "alerted").value();
+  carry_out({{.id = "1", .kind = "review", .ref = db::review_key(id)}});
+  EXPECT_THAT(details(), ElementsAre("done: Marked reviewed on the laptop."));
+  EXPECT_TRUE(store_->reviewed_ids()->contains(id));
+}
+
 TEST_F(ConsoleOrders, AnotherScanInBetweenIsNoAnswer) {
   const types::ThreatInfo found = find_file("tool.bat");
   scan_ = [&] {
