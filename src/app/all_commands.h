@@ -4,7 +4,7 @@
 
 namespace app {
 
-/// Every command of every feature.
+/// Everything that pages may ask of the core.
 shell::Commands all_commands();
 
 }  // namespace app
