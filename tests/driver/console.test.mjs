@@ -84,20 +84,26 @@ test("each order of the company's console gets its true answer", async (t) => {
   // To the console both are one file.
   const one = member.file("Downloads/Tool.bat", suspicious);
   const other = member.file("Downloads/tool.bat", suspicious);
+  const theirs = member.file("Downloads/theirs.bat", suspicious);
   const scanned = async () => (await member.call("get_scan_progress")).status !== "scanning";
   await member.until("the ordered scan", scanned);
   await member.call("start_scan", { scanType: "quick" });
   await member.until("a scan", scanned);
   const { threats } = await member.report();
-  assert.deepEqual(threats.map(({ path }) => path).sort(), [one, other].sort());
-  const [{ ref }] = threats;
-  assert.equal(threats[1].ref, ref);
+  assert.deepEqual(threats.map(({ path }) => path).sort(), [one, other, theirs].sort());
+  const [ref, same] = threats.filter(({ path }) => path !== theirs).map((threat) => threat.ref);
+  assert.equal(same, ref);
+  const seen = (await member.call("get_scan_progress")).threats;
   const quarantined = [true, "Checked again and quarantined. It can be restored from Quarantine on the laptop."];
   for (const left of [1, 0]) {
     assert.deepEqual(await member.order({ kind: "quarantine", ref }), quarantined);
     assert.equal([one, other].filter(existsSync).length, left);
   }
   assert.deepEqual(await member.order({ kind: "quarantine", ref }), [true, "It was already quarantined."]);
+  // Who looked at the scan's result meanwhile can still decide on the rest of it.
+  const { id } = seen.find(({ path }) => path === theirs);
+  await member.call("quarantine_reported_threat", { threatId: id });
+  assert.equal(existsSync(theirs), false);
 
   for (const [order, ok, detail] of [
     [{ kind: "quarantine", ref: "f00" }, false, "This laptop has no such file among its detections."],
@@ -110,6 +116,11 @@ test("each order of the company's console gets its true answer", async (t) => {
     ],
     [
       { kind: "cutoff" },
+      false,
+      "Not done: only Quelvane's background service can cut this laptop off the network, and it is not running here.",
+    ],
+    [
+      { kind: "cutoff", cutoff: { by: "Tom Finch" } },
       false,
       "Not done: only Quelvane's background service can cut this laptop off the network, and it is not running here.",
     ],
