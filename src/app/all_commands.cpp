@@ -42,7 +42,7 @@
 
 namespace app {
 
-shell::Commands built_commands() {
+shell::Commands all_commands() {
   shell::Commands commands;
   for (const auto add : {
            notify::add_commands,
@@ -86,16 +86,6 @@ shell::Commands built_commands() {
            add_settings_commands,
        }) {
     add(commands);
-  }
-  return commands;
-}
-
-shell::Commands all_commands() {
-  shell::Commands commands = built_commands();
-  for (const std::string_view name : command_names()) {
-    if (commands.find(std::string(name)) != nullptr) continue;
-    commands.add(std::string(name),
-                 []() -> Result<> { return error::config("This is not in Quelvane yet."); });
   }
   return commands;
 }

@@ -76,14 +76,15 @@ struct BackupManager::Changes {
     fs::path now, place;
   };
 
-  explicit Changes(BackupList now) : list(std::move(now)) {}
+  explicit Changes(BackupList now) : list(std::move(now)), size(total_size(list)) {}
   Changes(const Changes&) = delete;
   ~Changes() {
     for (const Copy& copy : copies) files::remove(copy.now).ignore();
   }
 
-  /// As it will be.
+  /// As it will be, with the size of all versions together.
   BackupList list;
+  uint64_t size;
   std::vector<Copy> copies;
   /// Copies that the list won't name any more.
   std::vector<fs::path> dropped;
@@ -97,7 +98,7 @@ BackupManager::BackupManager(const fs::path& data_folder)
 Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::path& file,
                                                    std::optional<uint32_t> keeping) {
   const files::Facts facts = TRY(check_file(file));
-  if (total_size(changes.list) + facts.size > kMostBytes)
+  if (changes.size + facts.size > kMostBytes)
     return error::config("Backup storage limit reached (2GB). Remove old backups.");
   const std::string& path = file.native();
   const auto known = changes.list.find(path);
@@ -125,7 +126,9 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
                           .version = version}};
   std::vector<BackupEntry>& versions = changes.list[path];
   versions.push_back(kept.entry);
+  changes.size += *size;
   while (const auto dropped = drop_oldest(versions, keeping)) {
+    changes.size -= dropped->size_bytes;
     changes.dropped.push_back(dropped->backup_path);
     kept.removed = dropped->version;
   }
@@ -156,7 +159,7 @@ Result<BackupManager::NewEntry> BackupManager::backup_keeping(const fs::path& fi
 
 Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path& folder,
                                                                  const std::stop_token& stop) {
-  constexpr std::size_t kTogether = 50;  // the list is written once for so many files
+  constexpr std::size_t kTogether = 500;  // the list is written once for so many files
   const std::vector<fs::path> files = TRY(files_in(folder));
   std::vector<BackupEntry> done;
   for (auto file = files.begin(); file != files.end() && !stop.stop_requested();) {

@@ -99,27 +99,28 @@ Result<BackupStats> ProtectedBackups::get_stats() {
 
 Moved move_into_protected(BackupManager& local, Vault& vault, const std::stop_token& stop) {
   const std::vector<BackupEntry> entries = local.all_versions();  // in the order in which they are to go
-  const Result<std::vector<KeptVersion>> there = vault.list();
   Moved outcome;
+  Result<std::vector<KeptVersion>> there = vault.list();
   for (const BackupEntry& entry : entries) {
-    if (stop.stop_requested()) break;
+    if (stop.stop_requested() || !there.ok()) break;
     // One that got there before, and could not be removed here, is not sent again.
     const auto is_this = [&](const KeptVersion& version) {
       return version.original_path == entry.original_path && version.backed_up_at == entry.backed_up_at;
     };
-    Result<> kept = there.ok() ? Result<>() : there.error();
-    if (there.ok() && std::ranges::none_of(*there, is_this)) {
+    if (std::ranges::none_of(*there, is_this)) {
       const auto sent = vault.keep_file(entry.original_path, entry.backup_path, {}, entry.backed_up_at);
-      if (!sent.ok()) kept = sent.error();
+      if (!sent.ok()) {
+        logging::warn("Backups: v{} of {} was not moved where it is protected: {}", entry.version,
+                      entry.original_path, sent.error().for_person());
+        // Whoever answers no more would be waited for with every version.
+        there = vault.list();
+        continue;
+      }
     }
-    if (kept.ok()) {
-      local.delete_backup(entry.original_path, entry.version).ignore();  // the next move sees to it
-      ++outcome.moved;
-    } else {
-      logging::warn("Backups: v{} of {} was not moved where it is protected: {}", entry.version,
-                    entry.original_path, kept.error().for_person());
-    }
+    local.delete_backup(entry.original_path, entry.version).ignore();  // the next move sees to it
+    ++outcome.moved;
   }
+  if (!there.ok()) logging::warn("Backups: moving them ended early: {}", there.error().for_person());
   outcome.left = entries.size() - outcome.moved;
   return outcome;
 }

@@ -162,7 +162,8 @@ class Commands {
 
   /// nullptr for an unknown name. Names are compared byte for byte.
   const Command* find(const std::string& name) const;
-  std::size_t size() const { return commands_.size(); }
+  /// In no order.
+  std::vector<std::string> names() const;
 
  private:
   /// Two commands of one name are a programming error and panic.

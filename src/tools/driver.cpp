@@ -1,11 +1,13 @@
 // The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the
 // answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It ends
-// at the end of input. With "--scan FOLDER" it only examines the files there.
+// at the end of input. With "--scan FOLDER" it only examines the files there, with "--commands" it lists what
+// it can be asked.
 #include <iostream>
 #include <mutex>
 #include <poll.h>
 #include <unistd.h>
 
+#include "app/all_commands.h"
 #include "app/run.h"
 #include "app/startup.h"
 #include "base/clock.h"
@@ -105,6 +107,10 @@ void add_commands_for_tests(shell::Commands& commands) {
 int main() {
   const auto& arguments = platform::arguments();
   if (arguments.size() == 3 && arguments[1] == "--scan") return tools::scan_folder(arguments[2]);
+  if (arguments.size() == 2 && arguments[1] == "--commands") {
+    for (const std::string& name : app::all_commands().names()) std::cout << name << '\n';
+    return 0;
+  }
   return app::run({.make_desktop = [] { return std::make_unique<DriverDesktop>(); },
                    .reach_service = tools::reach_stand_in,
                    .add_commands = add_commands_for_tests});

@@ -50,7 +50,7 @@ class DelegatedCommands : public testing::Test {
   }
 
   PrivateFolder folder_;
-  const shell::Commands commands_ = app::built_commands();
+  const shell::Commands commands_ = app::all_commands();
   shell::App app_{{}, {}, {}, std::make_unique<shell::WindowlessDesktop>()};
   const std::shared_ptr<state::AppState> state_ = std::make_shared<state::AppState>();
   const std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();

@@ -88,4 +88,41 @@ TEST(ProtectedBackups, MovingIsTriedAgainAfterTenMinutes) {
   EXPECT_EQ(tries_after(-1h), 3);  // somebody set the clock back
 }
 
+/// Lists nothing, and answers to nothing else.
+class SilentVault : public backups::Vault {
+ public:
+  Result<backups::Kept> keep_file(const std::string&, const std::filesystem::path&, std::optional<uint32_t>,
+                                  std::optional<std::string>) override {
+    is_silent = true;
+    return ask();
+  }
+  Result<> read_into(const backups::KeptVersion&, const OpenFile&) override { return ask(); }
+  Result<std::vector<backups::KeptVersion>> list() override {
+    if (is_silent) return ask();
+    return std::vector<backups::KeptVersion>();
+  }
+  Result<> remove(const std::string&) override { return ask(); }
+  AppError ask() {
+    ++waits;
+    return error::config("It did not answer.");
+  }
+  bool is_silent = false;
+  int waits = 0;
+};
+
+TEST(ProtectedBackups, MovingWaitsNotForEachVersionOnceNobodyAnswers) {
+  PrivateFolder folder;
+  backups::BackupManager local(folder.path());
+  const auto file = folder.path() / "file";
+  for (const char* content : {"1", "2", "3", "4"}) {
+    std::ofstream(file) << content;
+    local.backup_keeping(file).value();
+  }
+  SilentVault vault;
+  const backups::Moved done = move_into_protected(local, vault, {});
+  EXPECT_EQ(std::pair(done.moved, done.left), std::pair(std::size_t(0), std::size_t(4)));
+  EXPECT_EQ(vault.waits, 2);
+  EXPECT_EQ(local.get_stats().total_versions, 4u);
+}
+
 }  // namespace

@@ -55,7 +55,7 @@ class UninstallLockCommands : public testing::Test {
 
   PrivateFolder folder_;
   const std::shared_ptr<db::Database> store_ = db::Database::open(folder_.path()).value();
-  const shell::Commands commands_ = app::built_commands();
+  const shell::Commands commands_ = app::all_commands();
   std::string asked_;
 };
 

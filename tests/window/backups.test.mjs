@@ -6,6 +6,9 @@ import test from "node:test";
 import { privateHome } from "../driver/driver.mjs";
 import { Window, until } from "./window.mjs";
 
+const TAB = "\uE004";
+const ENTER = "\uE007";
+
 test("a file is backed up, changed, restored, and the restore undone", async (t) => {
   const home = privateHome(t);
   const file = join(home, "plan.txt");
@@ -27,8 +30,10 @@ test("a file is backed up, changed, restored, and the restore undone", async (t)
   await window.click("//*[@role='alertdialog']//button[.='Restore v1']");
   await window.shows("What it held before is kept as v2: restore that to undo this.");
   await holds("first");
+  // With the keyboard alone: the question takes the focus, beginning at "Leave it as it is".
   await window.click("//button[.='Restore v2']");
-  await window.click("//*[@role='alertdialog']//button[.='Restore v2']");
+  await window.shows("Restore v2 of plan.txt?");
+  await window.press(TAB, ENTER);
   await window.shows("What it held before was already kept as v1: restore that to undo this.");
   await holds("second");
 

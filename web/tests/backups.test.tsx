@@ -1,4 +1,4 @@
-import { act, render, screen, within } from "@testing-library/react";
+import { act, cleanup, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import type { BackupEntry, RestoreOutcome } from "../src/core/features/backups";
@@ -124,6 +124,33 @@ test("the last version of a file is deleted after a question, and says so where 
   await userEvent.click(within(screen.getByRole("alertdialog")).getByText("Delete v1"));
   expect(screen.getByText("Deleted v1 of Plan.docx. No version of it is kept now.")).toBeTruthy();
   expect(field().value).toBe("");
+});
+
+test("what was done while nobody looked is told when they come back, once", async () => {
+  const answer = later();
+  const core = await open([kept(2)], { restore_backup: () => answer.promise });
+  await press("Restore v2");
+  await userEvent.click(within(screen.getByRole("alertdialog")).getByText("Restore v2"));
+  cleanup();
+  await open([kept(2)], core.answers);
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Restore v2" }).disabled).toBe(true);
+  cleanup();
+  await act(async () => answer.reject("The disk is full"));
+  await open([kept(2)]);
+  expect(screen.getByRole("alert").textContent).toBe("Could not restore Plan.docx: The disk is full");
+  cleanup();
+  await open([kept(2)]);
+  expect(screen.queryByRole("alert")).toBeNull();
+});
+
+test("a path that is typed during a backup stays", async () => {
+  const answer = later();
+  await open([], { backup_file: () => answer.promise });
+  await userEvent.type(field(), PLAN);
+  await press("Back up");
+  await userEvent.type(field(), "2");
+  await act(async () => answer.resolve(kept(1)));
+  expect(field().value).toBe(`${PLAN}2`);
 });
 
 test("the last good list stays when it can't be read again", async () => {

@@ -51,8 +51,11 @@ bool is_encrypted(fs::path device, int depth = 0) {
 
 std::optional<bool> disks_are_encrypted(const fs::path& root) {
   const std::vector<Mount> mounts = read_mounts(root).value_or({});
+  std::error_code unknown;
+  const fs::path folder =
+      fs::weakly_canonical(g_get_home_dir(), unknown);  // "/home" may lead to another disk
   const auto system = device_of("/", mounts, root);
-  const auto home = device_of(g_get_home_dir(), mounts, root);
+  const auto home = device_of(folder, mounts, root);
   if (!system || !home) return std::nullopt;
   return is_encrypted(*system) && is_encrypted(*home);
 }

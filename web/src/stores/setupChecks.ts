@@ -1,5 +1,5 @@
 import { invoke } from "../core/call";
-import { createAnswer } from "./answer";
+import { createCheck } from "./check";
 
 /** How this computer is set up. */
-export const setupChecks = createAnswer(() => invoke("check_vulnerabilities"));
+export const setupChecks = createCheck(() => invoke("check_vulnerabilities"));

@@ -1,20 +1,18 @@
-import { useState, type FormEvent } from "react";
+import { useState, type Dispatch, type FormEvent, type SetStateAction } from "react";
 import { errorText, invoke } from "../../core/call";
 import { showName } from "../../formats/paths";
 import { FieldSetting } from "../../parts/FieldSetting";
-import { backups } from "../../stores/backups";
-import type { Told } from "./KeptFile";
+import { backups, backupWork, type Told } from "../../stores/backups";
 
 interface Props {
   /** What stands in the field. */
   path: string;
-  change(path: string): void;
+  change: Dispatch<SetStateAction<string>>;
   told: Told | null;
-  tell(text: string, isError: boolean): void;
 }
 
 /** A field for the path of a file that is to be backed up. */
-export function BackUpFile({ path, change, told, tell }: Props) {
+export function BackUpFile({ path, change, told }: Props) {
   const [busy, setBusy] = useState(false);
 
   async function backUp(event: FormEvent) {
@@ -23,9 +21,10 @@ export function BackUpFile({ path, change, told, tell }: Props) {
     change(cleaned);
     if (cleaned === "") return;
     setBusy(true);
+    const tell = (text: string, isError: boolean) => backupWork.tell({ path: null, text, isError });
     try {
       const { file_name, version } = await invoke("backup_file", { path: cleaned });
-      change("");
+      change((now) => (now === cleaned ? "" : now)); // the next path may stand there already
       tell(`Backed up ${showName(file_name)} as v${version}.`, false);
       await backups.fetch();
     } catch (error) {

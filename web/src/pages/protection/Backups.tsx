@@ -5,20 +5,18 @@ import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
 import { Skeleton } from "../../parts/Skeleton";
-import { backups } from "../../stores/backups";
+import { backups, backupWork } from "../../stores/backups";
 import { useStore } from "../../stores/store";
 import { BackUpFile } from "./BackUpFile";
-import { KeptFile, type Told } from "./KeptFile";
+import { KeptFile } from "./KeptFile";
 import { tellNotMoved, tellPlace } from "./tellBackups";
 
 /** Earlier versions of files, and the way back to them. */
 export function Backups() {
   const { value, error } = useStore(backups, (state) => state);
+  const told = useStore(backupWork, (state) => state.told);
   const [loading, setLoading] = useState(true);
   const [path, setPath] = useState("");
-  const [told, setTold] = useState<Told | null>(null);
-  /** The version that is being restored or deleted: "v2 /home/anna/plan.txt". */
-  const [busy, setBusy] = useState<string | null>(null);
   const title = useId();
 
   const load = async () => {
@@ -26,7 +24,10 @@ export function Backups() {
     await backups.fetch();
     setLoading(false);
   };
-  useEffect(() => void load(), []);
+  useEffect(() => {
+    void load();
+    return () => backupWork.tell(null);
+  }, []);
 
   const files = value ? byFile(value.entries) : [];
   const failure = error !== null ? `Could not read the backups: ${error}` : null;
@@ -51,12 +52,7 @@ export function Backups() {
       <div>
         <ErrorText>{value && failure}</ErrorText>
         {value && <Place of={value.stats} />}
-        <BackUpFile
-          path={path}
-          change={setPath}
-          told={isListed ? null : told}
-          tell={(text, isError) => setTold({ path: null, text, isError })}
-        />
+        <BackUpFile path={path} change={setPath} told={isListed ? null : told} />
         {value && (
           <LongList
             items={files}
@@ -68,9 +64,6 @@ export function Backups() {
                 versions={versions}
                 stats={value.stats}
                 told={told?.path === id ? told : null}
-                tell={setTold}
-                busy={busy}
-                setBusy={setBusy}
                 forget={() => samePath(path, id) && setPath("")}
               />
             )}

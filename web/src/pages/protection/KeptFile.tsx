@@ -7,17 +7,10 @@ import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useFolder";
-import { backups } from "../../stores/backups";
+import { backups, backupWork, type Told } from "../../stores/backups";
 import { confirmation } from "../../stores/confirmation";
+import { useStore } from "../../stores/store";
 import { askToDelete, askToRestore, askToRestoreAnyway, tellDeleted, tellRestored } from "./tellBackups";
-
-/** What was done last, or why it failed. */
-export interface Told {
-  /** The file that it is about, where that is listed. */
-  path: string | null;
-  text: string;
-  isError: boolean;
-}
 
 interface Props {
   path: string;
@@ -25,24 +18,20 @@ interface Props {
   versions: BackupEntry[];
   stats: BackupStats;
   told: Told | null;
-  tell(told: Told | null): void;
-  /** The version, of any file, that something is being done with. */
-  busy: string | null;
-  setBusy(version: string | null): void;
   /** Its last version was deleted. */
   forget(): void;
 }
 
 /** A file and its kept versions. */
-export function KeptFile({ path, versions, stats, told, tell, busy, setBusy, forget }: Props) {
+export function KeptFile({ path, versions, stats, told, forget }: Props) {
   const folder = useFolder("backup", path);
+  const busy = useStore(backupWork, (state) => state.busy);
   const name = versions[0]!.file_name;
   const key = ({ version }: BackupEntry) => `v${version} ${path}`;
 
   /** Has something done, tells what came of it, and reads the list again. */
   async function carryOut(entry: BackupEntry, work: () => Promise<string>, failed: string) {
-    setBusy(key(entry));
-    tell(null);
+    backupWork.set({ busy: key(entry), told: null });
     let result: Told;
     try {
       result = { path, text: await work(), isError: false };
@@ -50,8 +39,7 @@ export function KeptFile({ path, versions, stats, told, tell, busy, setBusy, for
       result = { path, text: `${failed}: ${errorText(error)}`, isError: true };
     }
     await backups.fetch();
-    tell(result);
-    setBusy(null);
+    backupWork.set({ busy: null, told: result });
   }
 
   async function restore(entry: BackupEntry) {

@@ -17,23 +17,17 @@ const MARKS: [SetupCheck["status"], Mark][] = [
 
 /** How this computer itself is set up, and what to do about it. */
 export function SetupChecks() {
-  const { value: result, error } = useStore(setupChecks, (state) => state);
-  const [checking, setChecking] = useState(true);
+  const { value: result, error, running } = useStore(setupChecks, (state) => state);
   const [fixes, setFixes] = useState<Record<string, Fix>>({});
 
-  const check = async () => {
-    setChecking(true);
-    await setupChecks.fetch();
-    setChecking(false);
-  };
-  useEffect(() => void check(), []);
+  useEffect(() => void setupChecks.run(), []);
 
   const fix = async (checkId: string) => {
     const tell = (fix: Fix) => setFixes((all) => ({ ...all, [checkId]: fix }));
     tell({ state: "under way" });
     try {
       tell({ state: "done", text: await invoke("fix_vulnerability", { checkId }) });
-      await check();
+      await setupChecks.runAfterChange();
     } catch (refusal) {
       tell({ state: "refused", text: errorText(refusal) });
     }
@@ -51,8 +45,8 @@ export function SetupChecks() {
       ) : (
         <p role="status">Asking this computer how it is set up. This takes up to 20 seconds.</p>
       )}
-      <button className="button small" disabled={checking} onClick={check}>
-        {checking ? "Checking…" : "Check again"}
+      <button className="button small" disabled={running} onClick={setupChecks.run}>
+        {running ? "Checking…" : "Check again"}
       </button>
       {result && (
         <div>
