@@ -86,12 +86,17 @@ void Alerts::tell_console_changes(bool delegated) {
   console_told_.remember(last);
 }
 
+Result<std::vector<ThreatLogEntry>> Alerts::newest_findings(bool delegated, times::Time now) {
+  for (uint32_t limit = SeenFindings::kLookedAt;; limit += SeenFindings::kLookedAt) {
+    auto newest = delegated ? TRY(findings::detections_with_service_ids(*store_, *link_, limit)).entries
+                            : TRY(store_->threat_log_rows(db::ThreatFilter::Everything, limit));
+    // Where even the last of them is news, there may be more behind it.
+    if (newest.size() < limit || TRY(seen_.news_among({newest.back()}, now)).empty()) return newest;
+  }
+}
+
 void Alerts::tell_findings(bool delegated, times::Time now) {
-  constexpr uint32_t kNewest = SeenFindings::kLookedAt;
-  const auto newest = [&]() -> Result<std::vector<ThreatLogEntry>> {
-    if (!delegated) return store_->threat_log_rows(db::ThreatFilter::Everything, kNewest);
-    return TRY(findings::detections_with_service_ids(*store_, *link_, kNewest)).entries;
-  }();
+  const auto newest = newest_findings(delegated, now);
   if (!newest.ok()) return;
   auto news = seen_.news_among(*newest, now);
   if (!news.ok()) return;

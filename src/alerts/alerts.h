@@ -25,6 +25,8 @@ class Alerts {
   /// The protection service hears of the ransomware alerts that were raised here, since it keeps the log.
   void forward_own_alerts(times::Time now);
   void tell_console_changes(bool delegated);
+  /// With all news among them.
+  Result<std::vector<db::ThreatLogEntry>> newest_findings(bool delegated, times::Time now);
   void tell_findings(bool delegated, times::Time now);
 
   std::shared_ptr<db::Database> store_;

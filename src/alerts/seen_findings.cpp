@@ -1,6 +1,7 @@
 #include "alerts/seen_findings.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace alerts {
 
@@ -45,7 +46,7 @@ void SeenFindings::note(const std::vector<ThreatLogEntry>& newest, times::Time n
     mark_ = std::min(*mark_, now);
     // What the next look brings again must not be forgotten before the rest.
     std::erase_if(ids_, [&](const std::string& id) { return looked_at.contains(id); });
-    ids_.insert(ids_.end(), looked_at.begin(), looked_at.end());
+    for (const ThreatLogEntry& finding : std::views::reverse(newest)) ids_.push_back(finding.id);
     if (ids_.size() > 2 * kLookedAt) ids_.erase(ids_.begin(), ids_.end() - 2 * kLookedAt);
     known_ = {ids_.begin(), ids_.end()};
     has_ids_ = true;

@@ -11,7 +11,8 @@ namespace alerts {
 /// the same, as when another log is read for the first time.
 class SeenFindings {
  public:
-  /// How many of the newest findings a look brings. Twice as many are remembered.
+  /// How many of the newest findings a look brings; more only while all of them are news. Twice as many are
+  /// remembered.
   static constexpr uint32_t kLookedAt = 2000;
 
   explicit SeenFindings(const std::shared_ptr<db::Database>& store)
@@ -32,7 +33,7 @@ class SeenFindings {
 
   /// When the newest finding that was seen was made.
   std::optional<times::Time> mark_;
-  /// Those seen last stand last.
+  /// Those seen last stand last, and of these the newest.
   std::vector<std::string> ids_;
   std::unordered_set<std::string> known_;
   /// Where none are kept yet, everything up to the mark was seen.

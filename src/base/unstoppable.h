@@ -24,8 +24,8 @@ bool any_left();
 /// Asks something that can't be stopped and may never answer, such as the system for a name's addresses, on a
 /// thread of its own:
 ///
-///   auto question = TRY(unstoppable::Question<Addresses>::ask("resolve", [host](auto) { return
-///   look_up(host); })); const std::optional<Addresses> addresses = question.wait_until(deadline, stop);
+///   auto question = TRY(unstoppable::Question<Addresses>::ask("resolve", [=](auto) { return find(host); }));
+///   const std::optional<Addresses> addresses = question.wait_until(deadline, stop);
 ///
 /// Whoever asked gives up by destroying the question; the thread then ends whenever it can, even after the
 /// rest of the program. So `work` must own all that it uses. Everything else belongs into Tasks.

@@ -11,10 +11,9 @@ constexpr std::size_t kMostCameras = 8;
 Verdict judge(const std::vector<CameraReading>& cameras, bool access_allowed, bool apps_allowed) {
   using enum HealthStatus;
   if (cameras.empty()) {
-    return {
-        NotAvailable, "No cameras: Windows lists none on this computer",
-        "If it should have one, check that it is plugged in and not switched off by a key or a slider on the "
-        "computer. Device Manager shows whether Windows found it."};
+    return {NotAvailable, "No cameras: Windows lists none on this computer",
+            "If it should have one, check that it is plugged in and not switched off by a key or a slider on "
+            "the computer. Device Manager shows whether Windows found it."};
   }
   std::vector<std::string> broken;
   std::vector<std::string> off;
@@ -28,10 +27,9 @@ Verdict judge(const std::vector<CameraReading>& cameras, bool access_allowed, bo
     group.push_back(camera.name);
   }
   if (!broken.empty()) {
-    return {
-        Failing, "Windows reports a problem with " + listed(broken),
-        "Restart the computer. If the problem stays, Device Manager (Cameras) shows it: update or reinstall "
-        "its driver there, or ask the computer's maker."};
+    return {Failing, "Windows reports a problem with " + listed(broken),
+            "Restart the computer. If the problem stays, Device Manager (Cameras) shows it: update or "
+            "reinstall its driver there, or ask the computer's maker."};
   }
   if (!off.empty()) {
     return {Warning,

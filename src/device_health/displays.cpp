@@ -38,20 +38,18 @@ std::string written(const Resolution& size) { return fmt::format("{} × {}", siz
 /// How the display is; its summary is the display's note.
 Verdict judge(const RawDisplay& display) {
   if (!display.in_use) {
-    return {
-        HealthStatus::Warning, "Windows detects it but shows nothing on it",
-        "Press the Windows key and P together, then choose Extend or Duplicate. Settings → System → Display "
-        "shows it too."};
+    return {HealthStatus::Warning, "Windows detects it but shows nothing on it",
+            "Press the Windows key and P together, then choose Extend or Duplicate. Settings → System → "
+            "Display shows it too."};
   }
   if (!display.current)
     return {.summary = "Windows shows the desktop on it, and did not say at what resolution"};
   if (display.preferred && pixels(*display.current) < pixels(*display.preferred)) {
-    return {
-        HealthStatus::Warning,
-        fmt::format("Shows {}; the display's own best is {}", written(*display.current),
-                    written(*display.preferred)),
-        "Settings → System → Display → Display resolution: choose the one marked Recommended. If it is not "
-        "offered, the cable, adapter or port may not carry it: try another."};
+    return {HealthStatus::Warning,
+            fmt::format("Shows {}; the display's own best is {}", written(*display.current),
+                        written(*display.preferred)),
+            "Settings → System → Display → Display resolution: choose the one marked Recommended. If it is "
+            "not offered, the cable, adapter or port may not carry it: try another."};
   }
   const std::string rate = display.refresh_hz ? fmt::format(" at {} Hz", *display.refresh_hz) : "";
   return {HealthStatus::Ok, fmt::format("Shows {}{}", written(*display.current), rate), {}};

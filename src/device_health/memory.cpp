@@ -30,12 +30,11 @@ std::string counted(const std::vector<times::Time>& errors, bool capped) {
 Verdict judge(const MemoryLog& log, const std::optional<std::string>& diagnostic) {
   const std::string since = log.log_start ? " since " + day(*log.log_start) : "";
   if (!log.fatal_times.empty()) {
-    return {
-        HealthStatus::Failing,
-        fmt::format("Windows logged {} it could not correct, the last on {}",
-                    counted(log.fatal_times, log.capped), day(log.fatal_times.front())),
-        "Save your work often and have the memory checked by the computer's maker or a repair shop: it may "
-        "need replacing."};
+    return {HealthStatus::Failing,
+            fmt::format("Windows logged {} it could not correct, the last on {}",
+                        counted(log.fatal_times, log.capped), day(log.fatal_times.front())),
+            "Save your work often and have the memory checked by the computer's maker or a repair shop: it "
+            "may need replacing."};
   }
   if (diagnostic == "errors") {
     return {HealthStatus::Failing,

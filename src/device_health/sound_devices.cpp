@@ -31,9 +31,9 @@ std::string note_on(const RawAudio& device) {
   }
   if (!device.is_default) return "Windows reports it on";
   if (device.output) {
-    return *device.is_default ? "Windows plays sound through it"
-                              : "On. Windows plays sound through another device: Settings → System → Sound "
-                                "chooses which";
+    return *device.is_default
+               ? "Windows plays sound through it"
+               : "On. Windows plays sound through another device: Settings → System → Sound chooses which";
   }
   return *device.is_default
              ? "Windows records from it"

@@ -38,8 +38,7 @@ UsbDrive judged(UsbDrive drive) {
   } else if (drive.read_only == true) {
     say(HealthStatus::Warning, "Windows can read it but not write to it",
         "If the drive has a lock switch on its side, slide it to unlock. Otherwise a setting on this "
-        "computer "
-        "keeps USB drives read-only.");
+        "computer keeps USB drives read-only.");
   } else if (drive.file_system) {
     say(HealthStatus::Ok, fmt::format("Windows reads its {} file system", *drive.file_system), {});
   } else {
@@ -55,8 +54,7 @@ UsbDrive usb_drive(const RawUsbDrive& raw) {
     drive.note = "Windows does not recognise the file system on it";
     drive.advice =
         "It may be formatted for a Mac or for Linux, or damaged. Do not format it if it holds files you "
-        "need: "
-        "copy them off on the computer that wrote it first.";
+        "need: copy them off on the computer that wrote it first.";
     return drive;
   }
   if (raw.kind == RawUsbDrive::Kind::Unreadable) {

@@ -33,6 +33,8 @@ Result<std::string> release(ServiceLink& link, LastStatus& last, const std::stri
   if (code.size() > kLongestCode) {
     return error::config("That is not a release code. It has 12 letters and numbers, like B3ZN-6YHF-2GLC.");
   }
+  // It may just have come back, and nobody should restart the computer for that.
+  if (!link.delegated()) link.refresh();
   if (!link.delegated()) {
     return error::config(
         "Quelvane's background service is not running, so the code cannot be checked here. "

@@ -56,6 +56,8 @@ Result<std::string> NetworkCutoff::cut_off(const Order& order, times::Time now) 
   const Allowed allowed = state.allowed();
   Result<std::vector<std::string>> keys = here_.filter->install(rules(allowed), here_.own_program);
   if (!keys.ok()) {
+    // They may be in place all the same: the system was only too slow to say so.
+    here_.filter->remove_all().ignore();
     files::remove(state_file()).ignore();
     return error::config("Not cut off: " + keys.error().message);
   }

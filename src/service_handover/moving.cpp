@@ -46,14 +46,14 @@ Result<> move_rows(std::vector<Row> rows, const std::string& op, Ipc& service, M
   return {};
 }
 
-/// One side alone makes the planned scans: the service only once it took the schedule.
+/// One side alone makes the planned scans: the service only once it took the schedule, or there is none.
 Result<> move_schedule(schedule::ScanSchedule& schedule, Ipc& service, Moved& moved) {
   const auto view = schedule.view();
-  if (!view.ok() || !view->saved || !view->config.enabled) return {};
+  if (!view.ok() || !view->saved || !view->config.enabled) return schedule.note_taken_over(true);
   const auto refused =
       TRY(refusal(service, {"import_schedule", {{"config", record::to_json(view->config)}}}));
   if (refused) ++moved.left_behind;
-  return schedule.stay_here(refused.has_value());
+  return schedule.note_taken_over(!refused);
 }
 
 Result<> move_stats(db::Database& store, Ipc& service, Moved& moved) {
@@ -67,6 +67,8 @@ Result<> move_stats(db::Database& store, Ipc& service, Moved& moved) {
 Result<> finish(db::Database& store, Ipc& service, Moved& moved) {
   const uint32_t tries = record::read<uint32_t>(store.setting_or(kTries, "")).value_or(0) + 1;
   const bool is_last = tries >= kMostTries;
+  // The service may add the figures to its own, so no try before tells them.
+  if (moved.left_behind == 0 || is_last) TRY(move_stats(store, service, moved));
   if (moved.left_behind == 0 || is_last) {
     const bool agreed = !TRY(refusal(service, {"import_done"}));
     moved.finished = agreed || is_last;
@@ -87,6 +89,8 @@ bool has_moved_across(db::Database& store) { return store.setting_or(kMovedAcros
 Result<Moved> move_across(const Belongings& mine, Ipc& service) {
   if (has_moved_across(mine.store)) return Moved{.finished = true};
   if (TRY(says_yes(service, {"import_status"}))) {
+    // Its planned scans are the service's too, unless it refused them before this move was cut off.
+    if (!mine.schedule.was_offered()) TRY(mine.schedule.note_taken_over(true));
     TRY(mine.store.set_setting(kMovedAcross, "true"));
     return Moved{.finished = true};
   }
@@ -97,7 +101,6 @@ Result<Moved> move_across(const Belongings& mine, Ipc& service) {
   TRY(move_rows(TRY(mine.store.get_scan_history(kMostRows)), "import_scans", service, moved));
   TRY(move_schedule(mine.schedule, service, moved));
   if (!TRY(hand_over_membership(mine.store, service))) ++moved.left_behind;
-  TRY(move_stats(mine.store, service, moved));
   TRY(finish(mine.store, service, moved));
   return moved;
 }

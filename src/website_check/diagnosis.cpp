@@ -4,6 +4,7 @@
 #include <array>
 #include <fmt/format.h>
 
+#include "base/shown_name.h"
 #include "base/wall_clock.h"
 #include "website_check/finding.h"
 #include "website_check/wording.h"
@@ -26,14 +27,13 @@ std::optional<Finding> wrong_clock(const Evidence& evidence) {
   constexpr std::string_view kDates =
       "A certificate is good between two dates, so with a wrong clock browsers refuse good websites.";
   const Certificate& certificate = *evidence.certificate;
-  Finding finding{
-      .cause = Cause::Clock,
-      .steps = {"Open Windows' date and time settings, switch on “Set time automatically” and “Set "
-                "time zone automatically”, and press “Sync now”.",
-                "Then open the website again.",
-                "If the clock is wrong again each time the computer was off, the small battery on its "
-                "main board is empty. A repair shop changes it in minutes."},
-      .place = Place::DateTime};
+  Finding finding{.cause = Cause::Clock,
+                  .steps = {"Open Windows' date and time settings, switch on “Set time automatically” and "
+                            "“Set time zone automatically”, and press “Sync now”.",
+                            "Then open the website again.",
+                            "If the clock is wrong again each time the computer was off, the small battery "
+                            "on its main board is empty. A repair shop changes it in minutes."},
+                  .place = Place::DateTime};
   if (seen.clock_offset) {
     if (std::chrono::abs(*seen.clock_offset) < 1min || !certificate.is_good_at(evidence.right_time))
       return std::nullopt;
@@ -59,8 +59,7 @@ std::optional<Finding> sign_in_page(const Evidence& evidence) {
       .why =
           "It answers with a page of its own in the place of every website, as the Wi-Fi of hotels, airports "
           "and cafés does. Browsers show the warning rather than let that page pass for the website you "
-          "asked "
-          "for.",
+          "asked for.",
       .steps = {"Open the network's sign-in page, and sign in or accept its terms.",
                 "Then open the website again. If the warning is still there, check it here once more."},
       .place = Place::SignIn};
@@ -72,8 +71,7 @@ std::optional<Finding> offline(const Evidence& evidence) {
       .cause = Cause::Offline,
       .title = "This computer does not reach the internet",
       .why = format("Neither {} nor anything else answered it just now.", evidence.site),
-      .steps = {"Check the Wi-Fi or the cable, and whether another device on the same network gets "
-                "through.",
+      .steps = {"Check the Wi-Fi or the cable, and whether another device on the same network gets through.",
                 "Then check the website again."}};
 }
 
@@ -99,14 +97,13 @@ bool is_own_device(const Evidence& evidence) {
 std::optional<Finding> own_device(const Evidence& evidence) {
   if (!is_own_device(evidence)) return std::nullopt;
   if (evidence.certificate == nullptr) {
-    return Finding{
-        .cause = Cause::NotFoundHere,
-        .title = format("{} does not answer", evidence.site),
-        .why =
-            "It is a device on a network of its own and not a website on the internet, so only a "
-            "computer on that network can open it.",
-        .steps = {"Check that the device is on, and that this computer is on the same network. For a "
-                  "company's own machine, that may need its VPN."}};
+    return Finding{.cause = Cause::NotFoundHere,
+                   .title = format("{} does not answer", evidence.site),
+                   .why =
+                       "It is a device on a network of its own and not a website on the internet, so only a "
+                       "computer on that network can open it.",
+                   .steps = {"Check that the device is on, and that this computer is on the same network. "
+                             "For a company's own machine, that may need its VPN."}};
   }
   if (evidence.is_trusted) {
     return Finding{.cause = Cause::Fine,
@@ -119,8 +116,7 @@ std::optional<Finding> own_device(const Evidence& evidence) {
       .title = format("{} is a device on your own network", evidence.site),
       .why =
           "Routers, printers, cameras and a company's own machines make their certificates themselves, and "
-          "no "
-          "browser knows those. So the warning is expected there.",
+          "no browser knows those. So the warning is expected there.",
       .steps = {
           "If it is your own device and you typed its address yourself, you can go on past the warning.",
           "If a message or a website sent you there, do not."}};
@@ -151,18 +147,15 @@ std::optional<Finding> blocked(const Evidence& evidence) {
       evidence.is_outside(NotSeenOutside::Private)) {
     return std::nullopt;
   }
-  return Finding{
-      .cause = Cause::Blocked,
-      .title = format("{} is blocked on this computer or this network", evidence.site),
-      .why =
-          format("Its name leads to {} here, which is how a blocker answers: Web Protection in Quelvane, a "
-                 "program that blocks advertisements, or the network's own filter.",
-                 addresses.front().text()),
-      .steps = {
-          "If Web Protection is on, its page lists what it blocked, and why. Think twice before you allow "
-          "it.",
-          "Open it on another network, such as your phone's hotspot: if it opens there, this network blocks "
-          "it."}};
+  return Finding{.cause = Cause::Blocked,
+                 .title = format("{} is blocked on this computer or this network", evidence.site),
+                 .why = format("Its name leads to {} here, which is how a blocker answers: Web Protection in "
+                               "Quelvane, a program that blocks advertisements, or the network's own filter.",
+                               addresses.front().text()),
+                 .steps = {"If Web Protection is on, its page lists what it blocked, and why. Think twice "
+                           "before you allow it.",
+                           "Open it on another network, such as your phone's hotspot: if it opens there, "
+                           "this network blocks it."}};
 }
 
 Finding judge_certificate(const Evidence& evidence) {
@@ -186,21 +179,19 @@ constexpr std::chrono::seconds kWrong = 5min;
 void add_clock_note(const Evidence& evidence, Finding& finding) {
   const auto& offset = evidence.seen.clock_offset;
   if (!offset || std::chrono::abs(*offset) < kWrong || finding.cause == Cause::Clock) return;
-  finding.steps.push_back(
-      format("This computer's clock is {}. Set it right too: with a wrong clock browsers "
-             "refuse good websites.",
-             how_wrong(*offset)));
+  finding.steps.push_back(format(
+      "This computer's clock is {}. Set it right too: with a wrong clock browsers refuse good websites.",
+      how_wrong(*offset)));
   if (!finding.place) finding.place = Place::DateTime;
 }
 
 std::string certificate_here(const Evidence& evidence) {
   if (const Certificate* given = evidence.certificate) {
-    const bool has_two_names = !given->issuer_cn.empty() && given->issuer_cn != given->issuer_org;
-    return format(
-        "{}; {}",
-        made_by(has_two_names ? format("{} ({})", given->issuer_org, given->issuer_cn) : given->issuer_org,
-                given->not_after),
-        evidence.is_trusted ? "trusted" : "not trusted");
+    std::string maker = text::shown_name(given->issuer_org);
+    if (!given->issuer_cn.empty() && given->issuer_cn != given->issuer_org)
+      maker += format(" ({})", text::shown_name(given->issuer_cn));
+    return format("{}; {}", made_by(maker, given->not_after),
+                  evidence.is_trusted ? "trusted" : "not trusted");
   }
   switch (std::get<NotGiven>(evidence.seen.certificate)) {
     case NotGiven::NotSecure: return "none: no secure connection";
@@ -215,7 +206,8 @@ std::string certificate_outside(const Evidence& evidence) {
   if (evidence.is_same) return "the same one";
   if (const ServiceCertificate* given = evidence.outside) {
     return format("{}{}{}", evidence.certificate != nullptr ? "another one, " : "",
-                  made_by(given->issuer, given->until), given->fault ? "; not good either" : "; good");
+                  made_by(text::shown_name(given->issuer), given->until),
+                  given->fault ? "; not good either" : "; good");
   }
   switch (std::get<NotSeenOutside>(evidence.seen.outside)) {
     case NotSeenOutside::NoAddress: return "the name is not found";

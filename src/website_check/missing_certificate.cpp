@@ -14,63 +14,54 @@ constexpr const char* kLeftOutHere =
     "out.";
 
 Finding missing_proxy(const std::string& site) {
-  return {
-      .cause = Cause::Proxy,
-      .title = "This computer sends its web traffic to a program that is not there",
-      .why =
-          format("This computer's proxy setting names a program on this computer, and nothing answers there. "
-                 "A removed program often leaves that behind. Neither {} nor many other websites can be "
-                 "reached that way.",
-                 site),
-      .steps =
-          {"Open Windows' proxy settings and switch off “Use a proxy server”. The page What's Watching can "
-           "take it out too.",
-           "If your company set it, ask its IT first."},
-      .place = Place::Proxy};
+  return {.cause = Cause::Proxy,
+          .title = "This computer sends its web traffic to a program that is not there",
+          .why = format("This computer's proxy setting names a program on this computer, and nothing answers "
+                        "there. A removed program often leaves that behind. Neither {} nor many other "
+                        "websites can be reached that way.",
+                        site),
+          .steps = {"Open Windows' proxy settings and switch off “Use a proxy server”. The page What's "
+                    "Watching can take it out too.",
+                    "If your company set it, ask its IT first."},
+          .place = Place::Proxy};
 }
 
 Finding no_name(const Evidence& evidence) {
   const std::string& site = evidence.site;
   if (evidence.is_outside(NotSeenOutside::NoAddress) || evidence.is_outside(NotSeenOutside::Private)) {
-    return {
-        .cause = Cause::NoSuchSite,
-        .title = format("There is no website at {}", site),
-        .why = "Nobody has put a website at that name, as far as this computer and our server can see.",
-        .steps = {"Check how it is written, letter by letter. Fake websites live one letter beside the real "
-                  "ones, so look twice before you type a password."}};
+    return {.cause = Cause::NoSuchSite,
+            .title = format("There is no website at {}", site),
+            .why = "Nobody has put a website at that name, as far as this computer and our server can see.",
+            .steps = {"Check how it is written, letter by letter. Fake websites live one letter beside the "
+                      "real ones, so look twice before you type a password."}};
   }
   if (evidence.is_outside(NotSeenOutside::NotAsked)) {
-    return {
-        .cause = Cause::NotFoundHere,
-        .title = format("This computer does not find {}", site),
-        .why =
-            "Either there is no website at that name, or this network does not know it. Our server could not "
-            "be asked.",
-        .steps = {kCheckLetters, "Open it on another network, such as your phone's hotspot."}};
+    return {.cause = Cause::NotFoundHere,
+            .title = format("This computer does not find {}", site),
+            .why =
+                "Either there is no website at that name, or this network does not know it. Our server could "
+                "not be asked.",
+            .steps = {kCheckLetters, "Open it on another network, such as your phone's hotspot."}};
   }
-  return {
-      .cause = Cause::NotFoundHere,
-      .title = format("This network does not find {}", site),
-      .why =
-          "Our server finds it by its name, and this computer does not: this network's directory of names "
-          "(DNS) does not know it, or leaves it out on purpose.",
-      .steps = {"Restart the computer, and the router if it is yours.", kLeftOutHere}};
+  return {.cause = Cause::NotFoundHere,
+          .title = format("This network does not find {}", site),
+          .why =
+              "Our server finds it by its name, and this computer does not: this network's directory of "
+              "names (DNS) does not know it, or leaves it out on purpose.",
+          .steps = {"Restart the computer, and the router if it is yours.", kLeftOutHere}};
 }
 
 std::string why_on_the_way(NotGiven reason) {
   switch (reason) {
     case NotGiven::NotSecure:
       return "Something else answers in its place, and makes no secure connection. The network or the "
-             "internet "
-             "provider does that with websites it blocks.";
+             "internet provider does that with websites it blocks.";
     case NotGiven::BrokenOff:
       return "The connection is made, and then broken off before the website can answer. A firewall, the "
-             "network or "
-             "the internet provider does that with websites it blocks.";
+             "network or the internet provider does that with websites it blocks.";
     default:
       return "A firewall or antivirus here, the network or the internet provider may block it. The website "
-             "may also "
-             "turn away this network's address.";
+             "may also turn away this network's address.";
   }
 }
 
@@ -83,24 +74,22 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
   }
   if (reason == NotGiven::NoName) return no_name(evidence);
   if (evidence.outside != nullptr) {
-    return {
-        .cause = Cause::OnTheWay,
-        .title = format("{} answers our server, but not this computer", site),
-        .why = why_on_the_way(reason) + goes_through(evidence),
-        .steps = {"Open it on another network, such as your phone's hotspot. If it opens there, it is this "
-                  "network or its provider.",
-                  "If you use a VPN, switch it off, or on, and look again."}};
+    return {.cause = Cause::OnTheWay,
+            .title = format("{} answers our server, but not this computer", site),
+            .why = why_on_the_way(reason) + goes_through(evidence),
+            .steps = {"Open it on another network, such as your phone's hotspot. If it opens there, it is "
+                      "this network or its provider.",
+                      "If you use a VPN, switch it off, or on, and look again."}};
   }
   const bool was_asked = !evidence.is_outside(NotSeenOutside::NotAsked);
   if (reason == NotGiven::NotSecure && (!was_asked || evidence.is_outside(NotSeenOutside::NotSecure))) {
-    return {
-        .cause = Cause::Website,
-        .title = format("{} has no secure page", site),
-        .why =
-            "It answers, and makes no secure (HTTPS) connection: what you type there could be read on the "
-            "way.",
-        .steps = {"Type no password there, and pay nothing.",
-                  "If you know the owner, tell them. A certificate costs nothing at Let's Encrypt."}};
+    return {.cause = Cause::Website,
+            .title = format("{} has no secure page", site),
+            .why =
+                "It answers, and makes no secure (HTTPS) connection: what you type there could be read on "
+                "the way.",
+            .steps = {"Type no password there, and pay nothing.",
+                      "If you know the owner, tell them. A certificate costs nothing at Let's Encrypt."}};
   }
   if (was_asked && !evidence.is_outside(NotSeenOutside::Private)) {
     return {.cause = Cause::Down,
@@ -108,14 +97,13 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
             .why = "Neither this computer nor our server gets its secure page. Nothing is wrong here.",
             .steps = {"Try again later. If you know the owner, tell them."}};
   }
-  return {
-      .cause = Cause::Down,
-      .title = format("{} does not answer", site),
-      .why =
-          "This computer reaches the internet, and gets no answer from this website. Our server could not be "
-          "asked whether it gets one." +
-          goes_through(evidence),
-      .steps = {"Try again later, or on another network, such as your phone's hotspot."}};
+  return {.cause = Cause::Down,
+          .title = format("{} does not answer", site),
+          .why =
+              "This computer reaches the internet, and gets no answer from this website. Our server could "
+              "not be asked whether it gets one." +
+              goes_through(evidence),
+          .steps = {"Try again later, or on another network, such as your phone's hotspot."}};
 }
 
 std::string goes_through(const Evidence& evidence) {

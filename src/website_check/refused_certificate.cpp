@@ -15,37 +15,33 @@ constexpr const char* kStayAway = "Do not go on past the warning, and type no pa
 std::vector<std::string> find_who_answers() {
   return {kStayAway,
           "Open it on another network, such as your phone's hotspot. If the warning is gone there, it is the "
-          "network: "
-          "tell whoever runs it.",
+          "network: tell whoever runs it.",
           "If it is still there, it is something on this computer: the page What's Watching lists what can "
-          "read its "
-          "web traffic. Then run a full scan."};
+          "read its web traffic. Then run a full scan."};
 }
 
 Finding withdrawn(const Evidence& evidence) {
   return {.cause = Cause::Website,
           .title = format("{}'s certificate was withdrawn", evidence.site),
-          .why = format(
-              "“{}”, who made it, has declared it invalid. That is done when one was stolen, given to the "
-              "wrong person, or replaced.",
-              evidence.certificate->issuer_org),
+          .why = format("{}, who made it, has declared it invalid. That is done when one was stolen, given "
+                        "to the wrong person, or replaced.",
+                        quoted(evidence.certificate->issuer_org)),
           .steps = {"Do not open the website until its owner has a new one.",
                     "If you know the owner, tell them."}};
 }
 
 Finding not_sure(const Evidence& evidence) {
   const Certificate& given = *evidence.certificate;
-  return {
-      .cause = Cause::NotKnown,
-      .title = format("This computer does not trust {}'s certificate", evidence.site),
-      .why = format("{} Either the website has a bad certificate, or something between it and this computer "
-                    "answers in its place. {}",
-                    given.self_signed ? format("It vouches for itself, as “{}”.", given.issuer_org)
-                                      : format("It was made by “{}”.", given.issuer_org),
-                    evidence.is_outside(NotSeenOutside::NotAsked)
-                        ? "Our server could not be asked just now, so which of the two is not known."
-                        : "Which of the two is not known."),
-      .steps = {kStayAway, "Check it here once more in a few minutes."}};
+  return {.cause = Cause::NotKnown,
+          .title = format("This computer does not trust {}'s certificate", evidence.site),
+          .why = format("{} Either the website has a bad certificate, or something between it and this "
+                        "computer answers in its place. {}",
+                        given.self_signed ? format("It vouches for itself, as {}.", quoted(given.issuer_org))
+                                          : format("It was made by {}.", quoted(given.issuer_org)),
+                        evidence.is_outside(NotSeenOutside::NotAsked)
+                            ? "Our server could not be asked just now, so which of the two is not known."
+                            : "Which of the two is not known."),
+          .steps = {kStayAway, "Check it here once more in a few minutes."}};
 }
 
 Finding elsewhere(const Evidence& evidence) {
@@ -60,53 +56,48 @@ Finding elsewhere(const Evidence& evidence) {
   }
   return {.cause = Cause::Elsewhere,
           .title = format("Another server answers in {}'s place", evidence.site),
-          .why = format(
-              "{} What answers there has a certificate for {}. Our server reaches the real website, and its "
-              "certificate is good.",
-              lead, few(evidence.certificate->names)),
+          .why = format("{} What answers there has a certificate for {}. Our server reaches the real "
+                        "website, and its certificate is good.",
+                        lead, few(evidence.certificate->names)),
           .steps = find_who_answers()};
 }
 
 Finding opened_by_somebody(const Evidence& evidence) {
   return {.cause = Cause::Opened,
           .title = "Something opens this computer's secure connections",
-          .why = format(
-              "{} gives our server one certificate, and this computer gets another, made by “{}”, which it "
-              "does not trust. Something in between answers in the website's place: an antivirus, a "
-              "company's filter, or somebody reading along.{}",
-              evidence.site, evidence.certificate->issuer_cn, goes_through(evidence)),
+          .why = format("{} gives our server one certificate, and this computer gets another, made by {}, "
+                        "which it does not trust. Something in between answers in the website's place: an "
+                        "antivirus, a company's filter, or somebody reading along.{}",
+                        evidence.site, quoted(evidence.certificate->issuer_cn), goes_through(evidence)),
           .steps = find_who_answers()};
 }
 
 Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_is_fine) {
-  const std::string& maker = evidence.certificate->issuer_cn;
+  const std::string maker = quoted(evidence.certificate->issuer_cn);
   const std::string tail =
       website_is_fine ? format(" Nothing is wrong with {} itself: our server is given its real certificate.",
                                evidence.site)
                       : "";
   switch (opener.kind) {
     case Opener::Kind::Antivirus:
-      return {
-          .cause = Cause::Opened,
-          .title = format("{} opens this computer's secure connections", opener.name),
-          .why =
-              format("To look for threats or advertisements it shows every website with a certificate of its "
-                     "own, made by “{}”, and this computer does not trust that one.{}",
-                     maker, tail),
-          .steps = {
-              format("In {}'s settings, switch off its scanning of secure (HTTPS) connections, and open the "
-                     "website again. Switching it on again normally puts its certificate in order.",
-                     opener.name),
-              format("If the warning comes back, repair or update {}.", opener.name)}};
+      return {.cause = Cause::Opened,
+              .title = format("{} opens this computer's secure connections", opener.name),
+              .why = format("To look for threats or advertisements it shows every website with a certificate "
+                            "of its own, made by {}, and this computer does not trust that one.{}",
+                            maker, tail),
+              .steps = {
+                  format("In {}'s settings, switch off its scanning of secure (HTTPS) connections, and open "
+                         "the website again. Switching it on again normally puts its certificate in order.",
+                         opener.name),
+                  format("If the warning comes back, repair or update {}.", opener.name)}};
     case Opener::Kind::NetworkFilter:
       return {
           .cause = Cause::Opened,
           .title = "Your network opens secure connections",
-          .why = format(
-              "A filter shows every website with a certificate of its own, made by “{}” (it looks like "
-              "{}), and this computer does not trust that one. Companies, schools and hotels use such "
-              "filters, and they can read what you open.{}",
-              maker, opener.name, tail),
+          .why = format("A filter shows every website with a certificate of its own, made by {} (it looks "
+                        "like {}), and this computer does not trust that one. Companies, schools and hotels "
+                        "use such filters, and they can read what you open.{}",
+                        maker, opener.name, tail),
           .steps = {
               "On your company's or school's network: ask its IT to put their certificate on this computer.",
               "On any other network: do not go on past the warning, and type no password. Use your phone's "
@@ -116,7 +107,7 @@ Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_i
           .cause = Cause::Opened,
           .title = format("{} reads this computer's web traffic", opener.name),
           .why = format("It is a tool for people who build and test websites, and shows every website with a "
-                        "certificate of its own, made by “{}”.{}",
+                        "certificate of its own, made by {}.{}",
                         maker, tail),
           .steps = {
               format("If you use {}, close it, or have this computer trust its certificate while you work.",
@@ -129,9 +120,8 @@ Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_i
       .cause = Cause::Opened,
       .title = format("{} makes this computer unsafe", opener.name),
       .why = format(
-          "It came with other software, and shows every website with a certificate of its own, made by "
-          "“{}”. Since 2015 it is known that others can use it to pass for any website on this "
-          "computer.",
+          "It came with other software, and shows every website with a certificate of its own, made by {}. "
+          "Since 2015 it is known that others can use it to pass for any website on this computer.",
           maker),
       .steps = {kStayAway,
                 "Uninstall it, take its certificate out on the page What's Watching, and run a full scan."},
@@ -149,16 +139,16 @@ Finding judge_same(const Evidence& evidence, Refused reason) {
   if (evidence.outside->fault) return faulty_website(evidence, given, *evidence.outside->fault);
   if (reason == Refused::Withdrawn) return withdrawn(evidence);
   if (reason != Refused::UnknownMaker) return not_sure(evidence);
-  return {.cause = Cause::MakersOld,
-          .title = "This computer's list of trusted makers is out of date",
-          .why = format(
-              "{}'s certificate was made by “{}”, whom our server knows and this computer does not. This "
-              "computer brings that list up to date by itself, unless its updates are switched off or held "
-              "back.",
-              evidence.site, given.issuer_org),
-          .steps = {"Open Windows Update, install what it offers, and restart.",
-                    "Until then, use your phone or another computer for this website."},
-          .place = Place::WindowsUpdate};
+  return {
+      .cause = Cause::MakersOld,
+      .title = "This computer's list of trusted makers is out of date",
+      .why = format(
+          "{}'s certificate was made by {}, whom our server knows and this computer does not. This computer "
+          "brings that list up to date by itself, unless its updates are switched off or held back.",
+          evidence.site, quoted(given.issuer_org)),
+      .steps = {"Open Windows Update, install what it offers, and restart.",
+                "Until then, use your phone or another computer for this website."},
+      .place = Place::WindowsUpdate};
 }
 
 /// The cloud service was given another one.
@@ -189,8 +179,7 @@ Finding judge_alone(const Evidence& evidence, Refused reason) {
       Finding finding = faulty_website(evidence, given, Fault::Name);
       finding.steps.push_back(
           "If the website opens on another network, such as your phone's hotspot, it is this network that "
-          "leads its "
-          "name to the wrong place.");
+          "leads its name to the wrong place.");
       return finding;
     }
     case Refused::Withdrawn: return withdrawn(evidence);

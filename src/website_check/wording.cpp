@@ -2,16 +2,19 @@
 
 #include <fmt/format.h>
 
+#include "base/shown_name.h"
 #include "base/wall_clock.h"
 
 namespace website_check {
 
+std::string quoted(std::string_view name) { return fmt::format("“{}”", text::shown_name(name)); }
+
 std::string few(const std::vector<std::string>& names) {
   switch (names.size()) {
     case 0: return "another address";
-    case 1: return names[0];
-    case 2: return fmt::format("{} and {}", names[0], names[1]);
-    default: return fmt::format("{} and {} more", names[0], names.size() - 1);
+    case 1: return text::shown_name(names[0]);
+    case 2: return fmt::format("{} and {}", text::shown_name(names[0]), text::shown_name(names[1]));
+    default: return fmt::format("{} and {} more", text::shown_name(names[0]), names.size() - 1);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "alerts/alerts.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
@@ -161,6 +162,26 @@ TEST_F(TellingOnce, AnOlderVersionKeptOnlyTheTime) {
   store_->insert_threat(finding("while it was off", now - 30min), "realtime", "reported").value();
   start();
   EXPECT_THAT(look(now), ElementsAre("/threat/while it was off"));
+}
+
+TEST_F(TellingOnce, ThousandsAtOnce) {
+  const times::Time now = times::now();
+  int made = 0;
+  const auto find = [&](int count) {
+    std::string rows;
+    for (const int end = made + count; made < end; ++made)
+      rows += fmt::format("{}('f{}', 'Eicar-Test', '/d/e', 'high', 'malware', '{}')",
+                          rows.empty() ? "" : ", ", made, times::rfc3339(now + made * 1ms));
+    run("INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at) VALUES " + rows);
+  };
+  start();
+  find(9000);
+  EXPECT_THAT(look(now + 15s), ElementsAre("9000"));
+  EXPECT_THAT(look(now + 30s), ElementsAre());
+  find(2500);
+  start();
+  EXPECT_THAT(look(now + 45s), ElementsAre("2500"));
+  EXPECT_THAT(look(now + 60s), ElementsAre());
 }
 
 TEST_F(TellingOnce, AClockThatRanAheadHidesNothingLater) {

@@ -94,6 +94,7 @@ struct PretendedFilter : platform::PacketFilter {
     std::vector<std::string> keys;
     int installs = 0;
     bool refuses = false;
+    bool is_slow = false;
     std::function<void()> at_install = [] {};
   };
   explicit PretendedFilter(Seen& seen) : seen(seen) {}
@@ -103,6 +104,7 @@ struct PretendedFilter : platform::PacketFilter {
     if (seen.refuses) return error::config("no rights");
     seen.at_install();
     seen.keys = {"key " + std::to_string(++seen.installs), "b"};
+    if (seen.is_slow) return error::config("no answer");
     return seen.keys;
   }
   Result<> remove_all() override {
@@ -167,6 +169,10 @@ TEST_F(CutoffTest, WhatFailsLeavesNothingBehind) {
   filter_.refuses = true;
   EXPECT_EQ(cutoff().cut_off(order(), kNow).error().message, "Not cut off: no rights");
   EXPECT_EQ(read("state.json"), "none");
+
+  filter_ = {.is_slow = true};
+  EXPECT_EQ(cutoff().cut_off(order(), kNow).error().message, "Not cut off: no answer");
+  EXPECT_THAT(filter_.keys, ElementsAre());
 
   std::filesystem::remove_all(file(""));
   files::replace(folder_.path() / "cutoff", "a file in the folder's place").value();

@@ -219,7 +219,16 @@ TEST_F(Scheduler, WaitsForAnotherScanAndForTheEndOfGamingMode) {
   EXPECT_FALSE(schedule_.view().value().owed);
 }
 
-TEST_F(Scheduler, LeavesTheRunsToTheProtectionService) { EXPECT_THAT(follow(true), IsEmpty()); }
+TEST_F(Scheduler, LeavesTheRunsToTheProtectionServiceOnceThatTookThem) {
+  schedule_.note_taken_over(true).value();
+  EXPECT_THAT(follow(true), IsEmpty());
+  EXPECT_FALSE(schedule_.view()->owed) << "nobody makes the run again when the service falls silent";
+
+  schedule_.note_taken_over(false).value();
+  ASSERT_TRUE(schedule_.save({.frequency = "daily", .time = "09:12"}).ok());
+  stop_ = {};
+  EXPECT_THAT(follow(true), ElementsAre("quick"));
+}
 
 TEST_F(Scheduler, AScanThatTheProgramsEndCutsOffIsStillOwed) {
   EXPECT_THAT(follow(), ElementsAre("quick"));

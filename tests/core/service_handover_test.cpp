@@ -106,6 +106,16 @@ class Moving : public testing::Test {
     program.schedule.save({.scan_type = "full"}).value();
   }
 
+  /// Whether this program makes the planned scans while the service carries the work.
+  static bool scans_here(Program& program, KeepingService& service) {
+    service.dies_before = service.dies_after = std::nullopt;
+    service.refused.erase("status");
+    ServiceLink link(std::shared_ptr<Ipc>(&service, [](Ipc*) {}), true);
+    link.refresh();
+    EXPECT_TRUE(link.delegated());
+    return program.schedule.runs_here(link);
+  }
+
   /// Every quarantined file is somewhere, and one side makes the planned scans.
   static void expect_all_is_there(const std::filesystem::path& folder, KeepingService& service,
                                   const std::string& about) {
@@ -114,11 +124,7 @@ class Moving : public testing::Test {
       EXPECT_TRUE(program.vault.has_file(id) || service.quarantined.contains(id)) << about;
     }
     EXPECT_EQ(program.store->threat_log_rows(db::ThreatFilter::Everything, 100)->size(), 5u) << about;
-    service.dies_before = service.dies_after = std::nullopt;
-    service.refused.erase("status");
-    ServiceLink link(std::shared_ptr<Ipc>(&service, [](Ipc*) {}), true);
-    link.refresh();
-    EXPECT_NE(program.schedule.runs_here(link), service.has_schedule) << about;
+    EXPECT_NE(scans_here(program, service), service.has_schedule) << about;
   }
 };
 
@@ -145,7 +151,8 @@ TEST_F(Moving, NothingIsLostWheneverTheProgramDies) {
         live();
         requests = std::min(requests, service.asked.size());
       } catch (const KeepingService::ProgramDies&) {
-        service.dies_before = service.dies_after = std::nullopt;
+        Program program(folder.path());
+        EXPECT_TRUE(scans_here(program, service) || service.has_schedule) << about;
         live();
       }
       expect_all_is_there(folder.path(), service, about);
@@ -174,6 +181,8 @@ TEST_F(Moving, WhatIsRefusedStaysHereAndTheMoveEnds) {
     EXPECT_FALSE(program.move(service)->finished) << op;
     EXPECT_FALSE(program.move(service)->finished) << op;
     EXPECT_TRUE(program.move(service)->finished) << op;
+    const bool is_at_the_end = op == "import_stats" || op == "import_done";
+    EXPECT_EQ(std::ranges::count(service.asked, "import_stats"), is_at_the_end ? 3 : 1) << op;
     service.mood = KeepingService::Mood::Well;
     EXPECT_EQ(tidy_old_vault(*program.store, program.vault, service, times::now())->kept, 0u);
     const Tidied tidied =

@@ -176,6 +176,8 @@ const Case kCases[] = {
        differ(s), outside(s).fault = Fault::Ended, outside(s).until = at("2025-02-01T12:00:00Z");
      },
      Cause::Website, "“on one of your servers, the certificate of shop.example ended on 01-Feb-2025.”"},
+    {"another server's is for who knows whom", [](Seen& s) { differ(s), outside(s).fault = Fault::Name; },
+     Cause::Website, "The one it gives is for another address."},
     {"fine, with another one",
      differ,
      Cause::Fine,
@@ -191,6 +193,11 @@ const Case kCases[] = {
 
     {"the same for everybody", [](Seen& s) { refuse(s, WrongName), outside(s).fault = Fault::Name; },
      Cause::Website, "The one it gives is for a.example and 2 more. Nothing is wrong with this computer"},
+    {"for everybody a name in the old place",
+     [](Seen& s) {
+       refuse(s, WrongName), outside(s).fault = Fault::Name, certificate(s).names = {"Shop.example"};
+     },
+     Cause::Website, "names it only in an old way, which browsers no longer read."},
     {"a maker unknown here", [](Seen& s) { refuse(s, UnknownMaker); }, Cause::MakersOld,
      "made by “Trust”, whom our server knows", Place::WindowsUpdate},
     {"withdrawn", [](Seen& s) { refuse(s, Withdrawn); }, Cause::Website,
@@ -243,6 +250,10 @@ const Case kCases[] = {
     {"alone: made by itself",
      [](Seen& s) { refuse(s, UnknownMaker), s.outside = NotAsked, certificate(s).self_signed = true; },
      Cause::NotKnown, "It vouches for itself, as “Trust”."},
+
+    {"a maker's name that is read from the right",
+     [](Seen& s) { refuse(s, UnknownMaker), s.outside = NotAsked, certificate(s).issuer_org = "אמון 7"; },
+     Cause::NotKnown, "It was made by “\u2066אמון 7\u2069”."},
 
     {"a wrong clock is told beside", [](Seen& s) { s.clock_offset = 1h; }, Cause::Fine,
      "This computer's clock is 1 hour ahead. Set it right too", Place::DateTime, kOk},

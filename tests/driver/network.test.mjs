@@ -45,7 +45,13 @@ test("a computer stays cut off while the service is silent, until it says someth
   await driver.call("toggle_protection_module", { moduleId: "usb-guard", enabled: false });
   assert.equal((await driver.call("get_protection_status")).ok.runs_in_app, true);
   assert.equal(await isCutOff(), true);
+
+  // Its code is checked as soon as somebody is there to do it.
+  const release = () => driver.call("release_network_cutoff", { code: service.releaseCode });
+  assert.match((await release()).error, /^Quelvane's background service is not running, so the code/);
   service.trouble = undefined;
+  assert.equal((await release()).ok, "Network given back.");
+  assert.equal(await isCutOff(), false);
 });
 
 test("a release code goes to the service as it was typed", async (t) => {

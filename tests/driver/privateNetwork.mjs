@@ -102,8 +102,8 @@ export class Network {
   }
 
   /** A secure website. `chain` are the certificates of its makers, and `withdrawn` what these say of it. */
-  website(address, { key, own }, { chain = [], withdrawn, asked, port = 443, late = 0 } = {}) {
-    const server = tls.createServer({ key, cert: [own, ...chain].join("") }, (socket) => {
+  website(address, { key, own }, { chain = [], withdrawn, asked, port = 443, late = 0, ciphers } = {}) {
+    const server = tls.createServer({ key, cert: [own, ...chain].join(""), ciphers }, (socket) => {
       socket.on("data", (data) => asked?.push(data.toString()));
     });
     if (withdrawn) server.on("OCSPRequest", (_own, _maker, answer) => answer(null, withdrawn));

@@ -82,6 +82,20 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       title: `Browsers do not know who made ${site}'s certificate`,
       ...bad(root.make({ names: [site], name: site, byItself: true }), "other"),
     },
+    // Browsers are stricter than a certificate's signature alone.
+    {
+      cause: "website",
+      title: `The website has no certificate for ${site}`,
+      called: "named in the old place alone",
+      serve: () => answersHere(root.make({ name: site })),
+      trouble: "busy",
+    },
+    {
+      cause: "not_known",
+      called: "a key that is too weak",
+      serve: () => answersHere(root.make({ names: [site], key: "rsa:1024" }), { ciphers: "DEFAULT@SECLEVEL=0" }),
+      trouble: "busy",
+    },
     (() => {
       const made = root.make({ names: [site] });
       const withdrawn = root.withdraw(made);
@@ -202,7 +216,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
   const expectedPage = (_, response) => response.end("Microsoft Connect Test");
 
   for (const scene of scenes) {
-    test(`${scene.cause}: ${scene.title ?? scene.called ?? ""}`, async () => {
+    test(`${scene.cause}: ${scene.called ?? scene.title ?? ""}`, async () => {
       network.names = { [site]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: "203.0.113.80" };
       setHosts(scene.hosts ?? "");
       cloud.websites = { [site]: scene.outside };

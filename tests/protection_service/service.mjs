@@ -81,7 +81,7 @@ export class ProtectionService {
 
   /**
    * Adds or replaces the answer to an operation. `give` gets the request, {op, ...arguments}, and returns one reply:
-   * {status}, {done: true}, {data}, {refused: reason} or {needs_admin: reason}.
+   * {status}, {done: true}, {data}, {refused: reason} or {needs_admin: reason}. Nothing means done.
    */
   answer(op, give) {
     this.#answers.set(op, give);
@@ -116,6 +116,6 @@ export class ProtectionService {
 
   #replyTo(asked) {
     const give = this.#answers.get(asked.op);
-    return give ? give(asked) : { refused: `The stand-in does not know "${asked.op}".` };
+    return give ? (give(asked) ?? { done: true }) : { refused: `The stand-in does not know "${asked.op}".` };
   }
 }

@@ -59,6 +59,29 @@ test("a cut-off shows on every page until the right code ends it, whatever becom
   assert.equal(await hasDialog(), false);
 });
 
+test("the details of a cut-off open above a question, and the keyboard closes both", async (t) => {
+  const { service, window, openPage } = await start(t);
+  const focused = () => window.run(() => document.activeElement.textContent);
+  const ESCAPE = "\uE00C";
+  await openPage("web-protection");
+  await window.click("//main//button[.='Allow this site']");
+  await until("the safe answer has the focus", async () => (await focused()) === "Cancel");
+  service.cutOff();
+  await window.shows("call or message Ravi");
+  await window.press(ESCAPE);
+  await until("the question has the focus again", async () => (await focused()) === "Cancel");
+  await window.press(ESCAPE);
+  const hasDialog = () => window.run(() => !!document.querySelector(".dialog"));
+  await until("no dialog is open", async () => !(await hasDialog()));
+
+  await window.click("//button[.='Details']");
+  await type(window, "aaaa-aaaa-aaaa");
+  await window.click("//button[.='Give the network back']"); // it rests while it works
+  await window.shows("That code is not right.");
+  await window.press(ESCAPE);
+  await until("the details are closed", async () => !(await hasDialog()));
+});
+
 test("web protection is switched, allows a site, and tells the cloud service of a safe one", async (t) => {
   const { service, cloud, window, openPage } = await start(t);
   await openPage("web-protection");

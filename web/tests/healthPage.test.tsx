@@ -230,6 +230,10 @@ test("where nobody can set the memory test, the way to it is told", async () => 
 });
 
 test("the keyboard test hears every key, and lets none of them do anything", async () => {
+  const seen: string[] = [];
+  Element.prototype.scrollIntoView = function () {
+    seen.push(this.textContent!);
+  };
   await open();
   await userEvent.click(screen.getByText("Test the keyboard"));
   const press = (code: string, more: KeyboardEventInit = {}) =>
@@ -241,6 +245,7 @@ test("the keyboard test hears every key, and lets none of them do anything", asy
   expect(location.pathname).toBe(before);
   press("Space", { key: " " });
   expect(told()).toContain("2 of 83 keys shown registered. Last key: Space (Space).");
+  expect(seen).toEqual(["2", "Space"]);
   press("MediaPlay");
   expect(told()).toContain("2 of 83 keys");
   expect(told()).toContain("Other keys registered: MediaPlay.");

@@ -88,8 +88,11 @@ test("a service that takes its time, and one that fails", async () => {
   expect(text()).toContain("Still waiting for Quelvane's server.");
   await act(async () => first.reject("No network."));
   expect(screen.getByRole("alert").textContent).toBe("No network.");
-  core.answers.breach_watch_status = status;
+  const second = later<BreachStatus>();
+  core.answers.breach_watch_status = () => second.promise;
   await act(async () => void fireEvent.click(screen.getByText("Try again")));
+  expect(text()).toContain("Reading your breach watch…");
+  await act(async () => second.resolve(status));
   expect(text()).toContain("Found in 2 known data breaches");
 });
 

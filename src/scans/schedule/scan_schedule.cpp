@@ -10,7 +10,6 @@ namespace {
 
 constexpr std::string_view kSchedule = "scan_schedule";
 constexpr std::string_view kSettled = "schedule_last_run";
-constexpr std::string_view kStaysHere = "service.schedule_refused";
 
 Result<> check(const ScheduleConfig& schedule) {
   if (schedule.scan_type != "full" && schedule.scan_type != "quick") {
@@ -52,11 +51,11 @@ Result<ScheduleView> ScanSchedule::view() {
 }
 
 bool ScanSchedule::runs_here(protection_service::ServiceLink& link) {
-  return !link.delegated() || store_->setting_or(kStaysHere, "") == "true";
+  return !link.delegated() || store_->setting_or(kTakenOver, "") != "true";
 }
 
-Result<> ScanSchedule::stay_here(bool stays) {
-  return store_->set_setting(kStaysHere, stays ? "true" : "false");
+Result<> ScanSchedule::note_taken_over(bool taken) {
+  return store_->set_setting(kTakenOver, taken ? "true" : "false");
 }
 
 std::optional<ScheduleConfig> ScanSchedule::due_now() {

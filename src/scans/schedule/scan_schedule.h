@@ -23,10 +23,12 @@ class ScanSchedule {
   /// Fails when what is stored can't be read.
   Result<ScheduleView> view();
 
-  /// Whether its scans are this program's to make, and not the protection service's.
+  /// Whether its scans are this program's to make, and not the protection service's: that makes them while it
+  /// carries the work and once it took the schedule over.
   bool runs_here(protection_service::ServiceLink& link);
-  /// Whether they stay so while the service carries the work, because it did not take the schedule.
-  Result<> stay_here(bool stays);
+  Result<> note_taken_over(bool taken);
+  /// Whether anything was noted yet.
+  bool was_offered() { return !store_->setting_or(kTakenOver, "").empty(); }
 
   /// The schedule when a run is owed now. The first look ever only settles what was before it.
   std::optional<ScheduleConfig> due_now();
@@ -36,6 +38,8 @@ class ScanSchedule {
   void settle();
 
  private:
+  static constexpr std::string_view kTakenOver = "service.schedule_taken_over";
+
   /// Nothing when nothing was ever settled.
   Result<std::optional<times::Time>> settled_until();
 

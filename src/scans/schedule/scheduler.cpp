@@ -41,8 +41,11 @@ void make_run(const ScheduleConfig& schedule, const SchedulerServices& services,
 void follow_schedule(const SchedulerServices& services, const std::stop_token& stop) {
   logging::info("Scan scheduler started");
   while (services.clock.wait(stop, 1min)) {
-    if (services.state.gaming_mode || !services.schedule.runs_here(services.link)) continue;
-    if (const auto due = services.schedule.due_now()) make_run(*due, services, stop);
+    if (services.state.gaming_mode) continue;
+    const std::optional<ScheduleConfig> due = services.schedule.due_now();
+    if (!due) continue;
+    if (services.schedule.runs_here(services.link)) make_run(*due, services, stop);
+    else services.schedule.settle();  // the service makes it, and nobody once more when that falls silent
   }
   logging::info("Scan scheduler stopped");
 }

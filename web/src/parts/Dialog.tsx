@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
+import { createPortal } from "react-dom";
 
 interface Props {
   /** "alertdialog" for a question that needs an answer. */
@@ -16,7 +17,7 @@ interface Props {
 const CONTROLS = "button:enabled, a, input:enabled";
 
 /** A box over the page. It keeps the keyboard's focus, beginning at its first button or at the one with `data-first`,
- * and gives it back at its end. */
+ * and gives it back at its end. Whatever part of the window it belongs to, it opens above those that are open. */
 export function Dialog(props: Props) {
   const { role = "dialog", kind, labelledBy, describedBy, onDismiss, children } = props;
   const box = useRef<HTMLDivElement>(null);
@@ -48,8 +49,15 @@ export function Dialog(props: Props) {
     onDismiss();
   }
 
-  return (
-    <div className="scrim" onKeyDown={press} onMouseDown={pressBeside}>
+  /** A control that is disabled while it works loses the focus to the page behind, where no key would reach us. */
+  function keepFocus() {
+    setTimeout(() => {
+      if (document.activeElement === document.body) box.current?.focus();
+    });
+  }
+
+  return createPortal(
+    <div className="scrim" onKeyDown={press} onMouseDown={pressBeside} onBlur={keepFocus}>
       <div
         className={kind ? `dialog ${kind}` : "dialog"}
         ref={box}
@@ -61,6 +69,7 @@ export function Dialog(props: Props) {
       >
         {children}
       </div>
-    </div>
+    </div>,
+    document.body,
   );
 }

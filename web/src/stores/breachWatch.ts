@@ -29,10 +29,11 @@ const initial: BreachWatch = {
 /** What the cloud service knows of one person's address. Each sign-in has a store of its own, so that no late answer
  * shows somebody else what is not theirs. */
 export function createBreachWatch() {
-  return createStore(initial, ({ set }) => {
+  return createStore(initial, ({ get, set }) => {
     const changes = new Changes();
 
     async function fetch() {
+      if (!get().status) set({ error: null }); // the page says that it reads, again
       invoke("account_two_factor_status").then(
         (twoFactor) => set({ twoFactor }),
         () => set({ twoFactor: null }),

@@ -1,4 +1,4 @@
-import { useEffect, useReducer, type CSSProperties } from "react";
+import { useEffect, useReducer, useRef, type CSSProperties } from "react";
 import { Dialog } from "../../parts/Dialog";
 import { MAIN, NAVIGATION, NUMBER_PAD, isOnNumberPad, shownCodes, type Key } from "./keys";
 
@@ -32,7 +32,8 @@ function goOn(test: Test, happened: Pressed | { numberPad: boolean }): Test {
 /** A drawn keyboard that marks each key which the computer registers. Meanwhile no key does anything else. */
 export function KeyboardTest({ close }: { close(): void }) {
   const [test, happen] = useReducer(goOn, initial);
-  const { registered, numberPad } = test;
+  const { registered, last, numberPad } = test;
+  const pressed = useRef<HTMLElement>(null);
 
   useEffect(() => {
     let before = "";
@@ -52,10 +53,13 @@ export function KeyboardTest({ close }: { close(): void }) {
     addEventListener("keydown", press, true);
     return () => removeEventListener("keydown", press, true);
   }, [close]);
+  // In a small window it may be out of sight, and no key scrolls.
+  useEffect(() => pressed.current?.scrollIntoView({ block: "nearest" }), [last]);
 
   const drawn = (key: Key) => (
     <kbd
       key={key.code}
+      ref={key.code === last?.code ? pressed : undefined}
       className={registered.includes(key.code) ? "done" : undefined}
       style={{ "--units": key.width, "--rows": key.height } as CSSProperties}
     >

@@ -88,8 +88,8 @@ export function VerdictView({ verdict, at }: Props) {
           What was seen
         </summary>
         <ul>
-          {facts.map(([label, value]) => (
-            <li key={label} className="row">
+          {facts.map(([label, value], at) => (
+            <li key={at} className="row">
               <span>{label}</span>
               <span>
                 <Dated>{value}</Dated>

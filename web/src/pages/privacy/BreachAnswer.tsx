@@ -147,7 +147,7 @@ function BreachRecord({ breach: { id, date, domain, exposed, description } }: { 
       <div>
         <strong>{showName(id)}</strong>
         {domain && ` (${showName(domain)})`}
-        {exposed.length > 0 && <small>Exposed: {exposed.join(", ")}</small>}
+        {exposed.length > 0 && <small>Exposed: {exposed.map(showName).join(", ")}</small>}
         {description && (
           <small className="cut" title={description}>
             {description}
