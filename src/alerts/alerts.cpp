@@ -30,7 +30,7 @@ std::vector<ConsoleChange> behind(const std::vector<ConsoleChange>& changes, con
 }  // namespace
 
 Alerts::Alerts(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
-               Show show)
+               notify::Show show)
     : store_(std::move(store)),
       link_(std::move(link)),
       show_(std::move(show)),

@@ -1,22 +1,17 @@
 #pragma once
 
-#include <functional>
-
 #include "alerts/seen_findings.h"
 #include "protection_service/link.h"
-#include "shell/desktop.h"
+#include "shell/notify.h"
 
 namespace alerts {
-
-/// False when the program ends before the notification was handed over.
-using Show = std::function<bool(const shell::Notification&)>;
 
 /// Turns what was found, and what a company's console changed here, into notifications, each once. It is
 /// shown first and noted then: a program that is killed in between may repeat itself, but swallows nothing.
 class Alerts {
  public:
   Alerts(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
-         Show show);
+         notify::Show show);
 
   /// One look at everything. May wait for the protection service.
   void look(times::Time now);
@@ -31,7 +26,7 @@ class Alerts {
 
   std::shared_ptr<db::Database> store_;
   std::shared_ptr<protection_service::ServiceLink> link_;
-  Show show_;
+  notify::Show show_;
   db::Remembered forwarded_;
   db::Remembered console_told_;
   SeenFindings seen_;

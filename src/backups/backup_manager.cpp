@@ -17,18 +17,8 @@ namespace fs = std::filesystem;
 constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
 constexpr std::size_t kPiece = 256 * 1024;
 constexpr std::string_view kBackingUp = "Failed to backup file";
-/// Unfinished copies lie directly in the backup folder, and end so; so does an unfinished list.
-constexpr std::string_view kUnfinished = ".new";
 
 bool is_there(const fs::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
-
-void remove_unfinished(const fs::path& folder) {
-  std::error_code failure;
-  std::vector<fs::path> unfinished;
-  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
-    if (entry->path().extension() == kUnfinished) unfinished.push_back(entry->path());
-  for (const fs::path& file : unfinished) files::remove(file).ignore();
-}
 
 uint64_t total_size(const BackupList& list) {
   uint64_t total = 0;
@@ -92,7 +82,7 @@ struct BackupManager::Changes {
 
 BackupManager::BackupManager(const fs::path& data_folder)
     : folder_(data_folder / "ransomware_backups"), index_(folder_), list_(index_.read()) {
-  remove_unfinished(folder_);
+  files::remove_unfinished(folder_);
 }
 
 Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::path& file,
@@ -109,7 +99,8 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
 
   for (const fs::path& folder : {folder_, place.parent_path()})
     TRY(explain("Failed to create version dir", files::create_private_folder(folder)));
-  changes.copies.push_back({folder_ / (ids::uuid().substr(0, 8) + std::string(kUnfinished)), place});
+  changes.copies.push_back(
+      {folder_ / (ids::uuid().substr(0, 8) + ".new"), place});  // for remove_unfinished()
   const Result<uint64_t> size = make_copy(file, changes.copies.back().now);
   if (!size.ok()) {
     files::remove(changes.copies.back().now).ignore();

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "platform/file_times.h"
@@ -44,12 +45,12 @@ Result<std::vector<std::filesystem::path>> files_in(const std::filesystem::path&
   TRY(check_path(folder));
   std::error_code failure;
   if (!std::filesystem::is_directory(folder, failure)) return error::config("Directory does not exist");
+  FolderEntries entries(folder);
+  TRY(explain("Failed to read directory", entries.listed()));
   std::vector<std::filesystem::path> found;
-  std::filesystem::directory_iterator entry(folder, failure);
-  if (failure) return error::config("Failed to read directory: " + error::io(failure.value()).message);
-  for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
-    const auto facts = files::facts(entry->path(), files::Links::Refuse);
-    if (facts.ok() && facts->is_regular && facts->size <= kLargestFile) found.push_back(entry->path());
+  for (const auto& entry : entries) {
+    const auto facts = files::facts(entry.path(), files::Links::Refuse);
+    if (facts.ok() && facts->is_regular && facts->size <= kLargestFile) found.push_back(entry.path());
   }
   return found;
 }

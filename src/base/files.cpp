@@ -9,6 +9,7 @@
 #include <unistd.h>
 #include <vector>
 
+#include "base/folder_entries.h"
 #include "base/ids.h"
 
 OpenFile::~OpenFile() {
@@ -169,6 +170,14 @@ Result<> create_together(const std::filesystem::path& folder,
     for (const std::filesystem::path& path : made) ::unlink(path.c_str());
   }
   return created;
+}
+
+void remove_unfinished(const std::filesystem::path& folder) {
+  std::vector<std::filesystem::path> unfinished;
+  for (const auto& entry : FolderEntries(folder)) {
+    if (entry.path().extension() == ".new") unfinished.push_back(entry.path());
+  }
+  for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
 }
 
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to) {

@@ -68,6 +68,8 @@ Result<> replace(const std::filesystem::path& path, std::string_view content);
 Result<> create_together(const std::filesystem::path& folder,
                          const std::map<std::string, std::string>& contents);
 
+/// Removes what a crash left of such files: whatever lies directly in the folder and ends in ".new".
+void remove_unfinished(const std::filesystem::path& folder);
 /// Gives the file another name in the same file system, in place of what had that name.
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to);
 

@@ -17,7 +17,7 @@ bool is_between(char32_t first, char32_t character, char32_t last) {
 
 /// Control characters, and those that set the writing direction.
 bool is_hidden(char32_t c) {
-  return c < 0x20 || is_between(0x7F, c, 0x9F) || c == 0x61C || c == 0x200E || c == 0x200F ||
+  return is_control_character(c) || c == 0x61C || c == 0x200E || c == 0x200F ||
          is_between(0x202A, c, 0x202E) || is_between(0x2066, c, 0x2069);
 }
 

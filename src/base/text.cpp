@@ -105,6 +105,10 @@ bool is_white_space(char32_t character) {
   return u_isUWhiteSpace(static_cast<UChar32>(character));
 }
 
+bool is_control_character(char32_t character) {
+  return character < 0x20 || (character >= 0x7F && character < 0xA0);
+}
+
 char32_t next_character(std::string_view text, std::size_t& at) {
   const auto byte = static_cast<unsigned char>(text[at]);
   if (byte < 0x80) {

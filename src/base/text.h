@@ -29,8 +29,9 @@ std::string_view clean_pasted_path(std::string_view text);
 std::string_view first_characters(std::string_view text, std::size_t count);
 std::size_t count_characters(std::string_view text);
 
-/// Whether a Unicode code point is white space.
+/// What kind of character a Unicode code point is.
 bool is_white_space(char32_t character);
+bool is_control_character(char32_t character);
 /// Reads the character at `at` and moves `at` behind it. Invalid bytes read as U+FFFD.
 char32_t next_character(std::string_view text, std::size_t& at);
 

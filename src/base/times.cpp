@@ -112,6 +112,8 @@ std::optional<Moment> read_rfc3339(std::string_view text) {
 
 Time now() { return time_point_cast<nanoseconds>(system_clock::now()); }
 
+int64_t unix_seconds(Time time) { return floor<seconds>(time).time_since_epoch().count(); }
+
 std::string rfc3339(Time time) {
   const auto fraction = (time - floor<seconds>(time)).count();
   std::string digits;

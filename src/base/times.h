@@ -11,6 +11,8 @@ namespace times {
 using Time = std::chrono::time_point<std::chrono::system_clock, std::chrono::nanoseconds>;
 
 Time now();
+/// Whole seconds since 1970, rounded down.
+int64_t unix_seconds(Time time);
 
 /// "2025-03-01T10:15:30.123456+00:00": UTC, never "Z", a fraction of 0, 3, 6 or 9 digits as the value needs.
 std::string rfc3339(Time time);

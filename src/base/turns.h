@@ -17,11 +17,20 @@ class Turns {
   [[nodiscard]] std::shared_ptr<void> take(const std::stop_token& stop) {
     std::unique_lock lock(mutex_);
     const uint64_t mine = next_++;
-    if (!ended_.wait(lock, stop, [&] { return running_ == mine; })) return nullptr;
-    return {this, [](Turns* turns) { turns->end(); }};
+    return ended_.wait(lock, stop, [&] { return running_ == mine; }) ? turn() : nullptr;
+  }
+  /// Never waits: nullptr unless everybody before has let go.
+  [[nodiscard]] std::shared_ptr<void> take_if_free() {
+    const std::lock_guard lock(mutex_);
+    if (running_ != next_) return nullptr;
+    ++next_;
+    return turn();
   }
 
  private:
+  std::shared_ptr<void> turn() {
+    return {this, [](Turns* turns) { turns->end(); }};
+  }
   void end() {
     const std::lock_guard lock(mutex_);
     ++running_;

@@ -28,7 +28,7 @@ shell::Notification notification_of(const std::vector<const Breach*>& found) {
 }
 
 void tell_new_breaches(const api::ApiClient& client, db::Database& store, db::Remembered& memory,
-                       const Show& show) {
+                       const notify::Show& show) {
   const auto status = breaches::breach_status(client);
   if (!status.ok() || status->state != "checked") return;
   const auto stored = memory.recall();
@@ -55,8 +55,9 @@ Due due(std::optional<Told> told, const std::string& email, const std::vector<Br
   return due;
 }
 
-void keep_watching(const api::ApiClient& client, const std::shared_ptr<db::Database>& store, const Show& show,
-                   const Clock& clock, const std::stop_token& stop, std::chrono::seconds first_pause) {
+void keep_watching(const api::ApiClient& client, const std::shared_ptr<db::Database>& store,
+                   const notify::Show& show, const Clock& clock, const std::stop_token& stop,
+                   std::chrono::seconds first_pause) {
   db::Remembered memory(store, "breach_alerts_told");
   for (std::chrono::seconds pause = first_pause; clock.wait(stop, pause); pause = 6h)
     tell_new_breaches(client, *store, memory, show);

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <functional>
-
 #include "base/clock.h"
 #include "breach_watch/breaches.h"
 #include "db/remembered.h"
-#include "shell/desktop.h"
+#include "shell/notify.h"
 
 /// Tells a person once of each data breach that holds the address of their account.
 namespace breach_alerts {
@@ -28,11 +26,9 @@ struct Due {
 /// Another address forgets what was told.
 Due due(std::optional<Told> told, const std::string& email, const std::vector<breaches::Breach>& breaches);
 
-/// False when the program ends before the notification was handed over.
-using Show = std::function<bool(const shell::Notification&)>;
-
 /// Asks the service after the first pause and then every six hours. Returns when `stop` is requested.
-void keep_watching(const api::ApiClient& client, const std::shared_ptr<db::Database>& store, const Show& show,
-                   const Clock& clock, const std::stop_token& stop, std::chrono::seconds first_pause);
+void keep_watching(const api::ApiClient& client, const std::shared_ptr<db::Database>& store,
+                   const notify::Show& show, const Clock& clock, const std::stop_token& stop,
+                   std::chrono::seconds first_pause);
 
 }  // namespace breach_alerts

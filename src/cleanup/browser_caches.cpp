@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "base/files.h"
-#include "cleanup/folder_entries.h"
+#include "base/folder_entries.h"
 
 namespace cleanup {
 
@@ -28,15 +28,16 @@ std::vector<Cache> known_caches() {
 void for_each_file(const std::filesystem::path& folder, int levels, const std::stop_token& stop,
                    const std::function<void(const std::filesystem::path&, uint64_t size)>& see) {
   if (levels == 0) return;
-  for_each_entry(folder, stop, [&](const std::filesystem::directory_entry& entry) {
+  for (const auto& entry : FolderEntries(folder)) {
+    if (stop.stop_requested()) return;
     std::error_code vanished;
-    if (entry.is_symlink(vanished)) return;
+    if (entry.is_symlink(vanished)) continue;
     if (entry.is_directory(vanished)) for_each_file(entry.path(), levels - 1, stop, see);
-    if (!entry.is_regular_file(vanished)) return;
+    if (!entry.is_regular_file(vanished)) continue;
     if (const auto facts = files::facts(entry.path(), files::Links::Refuse); facts.ok()) {
       see(entry.path(), facts->size);
     }
-  });
+  }
 }
 
 constexpr int kLevels = 4;

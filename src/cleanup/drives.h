@@ -10,9 +10,6 @@
 
 namespace cleanup {
 
-using platform::drive_space;
-using platform::Space;
-
 struct FolderSize {
   std::string path;
   std::string name;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cleanup/folder_entries.h"
+#include "base/folder_entries.h"
 #include "platform/mounts.h"
 
 namespace cleanup {
@@ -32,31 +32,30 @@ Counts walk(const std::vector<fs::path>& roots, const SearchTerms& terms,
   Counts counts;
   const std::set<std::string> elsewhere = platform::mounts_without_disk().value_or({});
   std::vector<fs::path> waiting = folders_among(roots, terms.kept, counts);
-  bool goes_on = true;
   while (!waiting.empty() && !terms.stop.stop_requested()) {
     const fs::path folder = std::move(waiting.back());
     waiting.pop_back();
     const auto first_below = static_cast<std::ptrdiff_t>(waiting.size());
-    const bool listed = for_each_entry(folder, terms.stop, [&](const fs::directory_entry& entry) {
+    FolderEntries entries(folder);
+    if (!entries.listed().ok()) {
+      ++counts.not_read;
+      continue;
+    }
+    for (const auto& entry : entries) {
+      if (terms.stop.stop_requested()) break;
       std::error_code vanished;
       const fs::path& path = entry.path();
-      if (!goes_on) return;
       if (entry.is_symlink(vanished)) {
         ++counts.left_out;
       } else if (entry.is_regular_file(vanished)) {
         const auto facts = files::facts(path, files::Links::Refuse);
-        if (!facts.ok() || !facts->is_regular) return;
+        if (!facts.ok() || !facts->is_regular) continue;
         ++counts.looked_at;
-        goes_on = see(path, *facts);
+        if (!see(path, *facts)) return counts;
       } else if (entry.is_directory(vanished) && !elsewhere.contains(path.native()) &&
                  !terms.kept.holds(path.native())) {
         waiting.push_back(path);
       }
-    });
-    if (!goes_on) break;
-    if (!listed) {
-      ++counts.not_read;
-      continue;
     }
     std::sort(waiting.begin() + first_below, waiting.end(), std::greater());
     terms.tell({.files = counts.looked_at, .folder = folder});

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
+#include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
-#include "cleanup/folder_entries.h"
 #include "platform/temporary_files.h"
 
 namespace cleanup {
@@ -31,10 +31,11 @@ class JunkScan {
     std::error_code unresolved;
     const fs::path place = fs::canonical(folder, unresolved);
     if (!seen_.insert(unresolved ? folder : place).second) return;
-    for_each_entry(folder, stop_, [&](const fs::directory_entry& entry) {
+    for (const auto& entry : FolderEntries(folder)) {
+      if (stop_.stop_requested()) return;
       const fs::path name = entry.path().filename();
       if (!only_logs || is_log(name)) look_at(folder, name);
-    });
+    }
   }
 
   JunkSummary result() {

@@ -23,7 +23,8 @@ struct ReportAck {
   /// This and the decision on web protection are for the protection service.
   std::optional<uninstall_lock::CompanyLock> uninstall_lock;
   std::optional<std::string> member_since;
-  std::vector<ConsoleAction> actions;
+  /// For read_actions(): what is wrong with one must not cost the answer.
+  std::vector<Json> actions;
   std::optional<web_protection::CompanyDecision> web_protection;
   std::optional<AlertsWaiting> alerts_waiting;
 

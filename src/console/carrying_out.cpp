@@ -133,9 +133,14 @@ class Orders {
     std::string id;
     bool quarantined = false;
   };
-  /// Nothing when the check reported nothing, for whatever reason.
+  /// Nothing when the check reported nothing, for whatever reason. All files that wait are checked with it,
+  /// as before a person's own decision: only what the latest scan found can be decided on.
   Result<std::optional<Reported>> check(const std::string& path) {
-    TRY(launch("recheck", std::vector{path}));
+    std::vector<std::string> paths = {path};
+    for (db::ThreatLogEntry& waiting : TRY(with_.store.unresolved_findings())) {
+      if (waiting.path != path) paths.push_back(std::move(waiting.path));
+    }
+    TRY(launch("recheck", paths));
     const std::stop_source run = TRY(with_.state.scan.lock())->run;
     for (auto waited = 0ms;; waited += 200ms) {
       {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "base/logging.h"
 #include "fleet/settings.h"
 
 namespace console {
@@ -13,6 +14,27 @@ using fleet::settings::kActionsUnanswered;
 
 Result<std::vector<ActionResult>> action_results(db::Database& store) {
   return store.get_list<ActionResult>(kActionResults);
+}
+
+std::vector<ConsoleAction> read_actions(const std::vector<Json>& actions) {
+  std::vector<ConsoleAction> orders;
+  for (const Json& json : actions) {
+    auto order = record::from_json<ConsoleAction>(json);
+    if (order.ok()) {
+      orders.push_back(std::move(*order));
+      continue;
+    }
+    // The rest may hold a secret.
+    logging::warn("A console action can't be read: {}", record::place_of(order.error()));
+    const auto text_of = [&](std::string_view member) {
+      const Json* found = json.find(member);
+      const auto* text = found == nullptr ? nullptr : found->as<std::string>();
+      return text == nullptr ? "" : *text;
+    };
+    if (std::string id = text_of("id"); !id.empty())
+      orders.push_back({.id = std::move(id), .kind = text_of("kind")});
+  }
+  return orders;
 }
 
 Result<std::vector<ConsoleAction>> take_new_actions(db::SettingsInHand& settings,

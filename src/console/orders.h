@@ -41,6 +41,10 @@ struct ActionResult {
 /// What waits to be reported, oldest first. Fails only when the store does.
 Result<std::vector<ActionResult>> action_results(db::Database& store);
 
+/// The orders of an answer, each read by itself. Of one that can't be read only its id and kind remain, so
+/// that the console hears why it was not done; without an id nobody could tell it, and the log does.
+std::vector<ConsoleAction> read_actions(const std::vector<Json>& actions);
+
 // Each order is carried out once and answered, whenever the program dies: it is written down before it
 // begins, and struck out in the change that keeps its result. All of these belong into a change that is tied
 // to the membership.

@@ -66,7 +66,7 @@ class Reporter {
           TRY(in_hand.set_console_waiting(ack.alerts_waiting.value_or(AlertsWaiting{}).refs));
           TRY(settle(in_hand, report, now));
           TRY(forget_sent_results(in_hand, report.action_results));
-          orders = TRY(take_new_actions(in_hand, ack.actions));
+          orders = TRY(take_new_actions(in_hand, read_actions(ack.actions)));
           return {};
         });
     if (!kept.ok()) {

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "engine/built_in_rules.h"
@@ -60,10 +61,8 @@ void YaraEngine::ensure_default_rules() const {
 void YaraEngine::reload_rules() {
   std::vector<YaraRule> rules;
   uint64_t left = kMostRuleText;
-  std::error_code failure;
-  for (std::filesystem::directory_iterator entry(folder_, failure), end; !failure && entry != end;
-       entry.increment(failure)) {
-    const std::filesystem::path& path = entry->path();
+  for (const auto& entry : FolderEntries(folder_)) {
+    const std::filesystem::path& path = entry.path();
     if (path.extension() != ".json") continue;
     const bool is_built_in = path.filename() == kBuiltInFile;  // which other files never push out
     const auto text = read_text(path, is_built_in ? kMostRuleText : left);

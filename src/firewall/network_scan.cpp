@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <arpa/inet.h>
 #include <chrono>
-#include <fmt/format.h>
-#include <poll.h>
 #include <sys/socket.h>
 
 #include "base/files.h"
+#include "base/open_port.h"
 
 namespace firewall {
 
@@ -26,31 +25,10 @@ constexpr uint16_t kLikelyPorts[] = {80, 445, 22, 443};
 /// Of a public name server. Nothing is sent there: the system only says which way it would go.
 constexpr const char* kOnTheInternet = "9.9.9.9";
 
-sockaddr_in address_of(const std::string& ip, uint16_t port) {
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_port = htons(port);
-  ::inet_pton(AF_INET, ip.c_str(), &address.sin_addr);
-  return address;
-}
-
-bool connects(const std::string& ip, uint16_t port, std::chrono::milliseconds longest) {
-  const sockaddr_in address = address_of(ip, port);
-  const OpenFile socket(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
-  if (::connect(socket.number(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
-    return true;
-  if (errno != EINPROGRESS) return false;
-  pollfd event{socket.number(), POLLOUT, 0};
-  if (::poll(&event, 1, static_cast<int>(longest.count())) != 1) return false;
-  int failure = 0;
-  socklen_t size = sizeof failure;
-  return ::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &failure, &size) == 0 && failure == 0;
-}
-
-std::vector<PortInfo> open_ports(const std::string& ip, const std::stop_token& stop) {
+std::vector<PortInfo> open_ports(const IpAddress& address, const std::stop_token& stop) {
   std::vector<PortInfo> open;
   for (const auto& [port, service] : kPorts) {
-    if (!stop.stop_requested() && connects(ip, port, 300ms)) open.push_back({port, service});
+    if (!stop.stop_requested() && is_open_port({address, port}, 300ms)) open.push_back({port, service});
   }
   return open;
 }
@@ -59,16 +37,15 @@ std::vector<PortInfo> open_ports(const std::string& ip, const std::stop_token& s
 
 Result<IpAddress> local_ip() {
   const OpenFile socket(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
-  const sockaddr_in there = address_of(kOnTheInternet, 53);
+  const sockaddr_in there{
+      .sin_family = AF_INET, .sin_port = htons(53), .sin_addr = {::inet_addr(kOnTheInternet)}};
   sockaddr_in here{};
   socklen_t size = sizeof here;
-  char text[INET_ADDRSTRLEN] = "";
-  if (::connect(socket.number(), reinterpret_cast<const sockaddr*>(&there), sizeof there) == 0 &&
-      ::getsockname(socket.number(), reinterpret_cast<sockaddr*>(&here), &size) == 0 &&
-      ::inet_ntop(AF_INET, &here.sin_addr, text, sizeof text) != nullptr) {
-    return *IpAddress::parse(text);
+  if (::connect(socket.number(), reinterpret_cast<const sockaddr*>(&there), sizeof there) != 0 ||
+      ::getsockname(socket.number(), reinterpret_cast<sockaddr*>(&here), &size) != 0) {
+    return error::config("Could not determine local IP");
   }
-  return error::config("Could not determine local IP");
+  return *IpAddress::from(reinterpret_cast<const sockaddr&>(here));
 }
 
 Result<NetworkScanResult> scan_network(const std::stop_token& stop) {
@@ -80,10 +57,11 @@ Result<NetworkScanResult> scan_network(const std::stop_token& stop) {
   for (int last = 1; last < 255; ++last) {
     if (stop.stop_requested()) return error::config("Network scan failed: the program ends");
     const std::string ip = network + std::to_string(last);
+    const IpAddress address = *IpAddress::parse(ip);
     const bool is_local = ip == result.local_ip;
-    const auto answers = [&](uint16_t port) { return connects(ip, port, 150ms); };
+    const auto answers = [&](uint16_t port) { return is_open_port({address, port}, 150ms); };
     if (!is_local && !std::ranges::any_of(kLikelyPorts, answers)) continue;
-    NetworkDevice device{.ip = ip, .open_ports = open_ports(ip, stop), .is_local = is_local};
+    NetworkDevice device{.ip = ip, .open_ports = open_ports(address, stop), .is_local = is_local};
     std::set<int> numbers;
     for (const PortInfo& port : device.open_ports) numbers.insert(port.port);
     device.device_type = is_local ? "This Device" : device_type(numbers);

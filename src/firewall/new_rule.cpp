@@ -15,8 +15,7 @@ constexpr std::size_t kLongestName = 255;
 bool holds_control_character_or(const std::string& text, std::u32string_view forbidden) {
   for (std::size_t at = 0; at < text.size();) {
     const char32_t character = text::next_character(text, at);
-    if (character < 0x20 || (character >= 0x7F && character < 0xA0)) return true;
-    if (forbidden.find(character) != std::u32string_view::npos) return true;
+    if (text::is_control_character(character) || forbidden.find(character) != forbidden.npos) return true;
   }
   return false;
 }

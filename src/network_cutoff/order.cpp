@@ -12,9 +12,8 @@ std::string clean(const std::string& said, std::size_t longest) {
   std::string printable;
   for (std::size_t at = 0; at < said.size();) {
     const std::size_t start = at;
-    const char32_t character = text::next_character(said, at);
-    const bool is_control = character < 0x20 || (character >= 0x7F && character < 0xA0);
-    if (!is_control) printable += said.substr(start, at - start);
+    if (!text::is_control_character(text::next_character(said, at)))
+      printable += said.substr(start, at - start);
   }
   return std::string(text::trim(text::first_characters(text::trim(printable), longest)));
 }

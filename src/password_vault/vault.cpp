@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "local_secret/local_secret.h"
@@ -93,17 +94,6 @@ Result<cipher::Key> find_key(const std::filesystem::path& data_folder) {
   return local_secret::keychain::key(local_secret::Purpose::PasswordVaultKey, true);
 }
 
-/// What a crash left of entries that were being written.
-void remove_unfinished(const std::filesystem::path& folder) {
-  std::vector<std::filesystem::path> unfinished;
-  std::error_code failure;
-  for (std::filesystem::directory_iterator entry(folder, failure), end; !failure && entry != end;
-       entry.increment(failure)) {
-    if (entry->path().extension() == ".new") unfinished.push_back(entry->path());
-  }
-  for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
-}
-
 }  // namespace
 
 Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_folder) {
@@ -112,7 +102,7 @@ Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_fold
   if (!created.ok()) {
     return error::config("Failed to create password vault dir: " + created.error().message);
   }
-  remove_unfinished(folder);
+  files::remove_unfinished(folder);
   Result<cipher::Key> key = find_key(data_folder);
   if (!key.ok()) logging::warn("The password vault is locked: {}", key.error().message);
   return PasswordVault(std::move(folder), std::move(key));
@@ -193,12 +183,11 @@ std::optional<std::filesystem::path> PasswordVault::file_of(std::string_view id)
 
 Result<std::vector<std::filesystem::path>> PasswordVault::entry_files() const {
   std::vector<std::filesystem::path> found;
-  std::error_code failure;
-  std::filesystem::directory_iterator entry(folder_, failure);
-  for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
-    if (entry->path().extension() == kEnding) found.push_back(entry->path());
+  FolderEntries entries(folder_);
+  for (const auto& entry : entries) {
+    if (entry.path().extension() == kEnding) found.push_back(entry.path());
   }
-  if (failure) return error::io(failure.value());
+  TRY(entries.listed());
   return found;
 }
 

@@ -5,6 +5,7 @@
 
 #include "backups/kept_version.h"
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "platform/file_times.h"
 
 namespace performance {
@@ -14,8 +15,8 @@ using backups::KeptVersion;
 
 BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
   BackupStatusInfo status;
-  std::error_code failure;
-  if (!fs::is_directory(folder, failure)) return status;
+  std::error_code missing;
+  if (!fs::is_directory(folder, missing)) return status;
 
   std::set<fs::path> backed_up;
   std::optional<times::Time> latest;
@@ -28,23 +29,23 @@ BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
     latest = std::max(latest, std::optional(platform::created(file).value_or(facts.modified)));
   };
   for (std::vector<fs::path> folders = {folder}; !folders.empty();) {
-    fs::directory_iterator entries(folders.back(), failure);
+    FolderEntries entries(folders.back());
     folders.pop_back();
-    for (; !failure && entries != fs::directory_iterator(); entries.increment(failure)) {
+    for (const auto& entry : entries) {
       if (times::now() > deadline) {
         status.complete = false;
         folders.clear();
         break;
       }
       std::error_code gone;
-      const fs::file_type type = entries->symlink_status(gone).type();
-      if (type == fs::file_type::directory) folders.push_back(entries->path());
+      const fs::file_type type = entry.symlink_status(gone).type();
+      if (type == fs::file_type::directory) folders.push_back(entry.path());
       if (type != fs::file_type::regular) continue;
-      const auto facts = files::facts(entries->path(), files::Links::Refuse);
-      if (facts.ok()) count(entries->path(), *facts);
+      const auto facts = files::facts(entry.path(), files::Links::Refuse);
+      if (facts.ok()) count(entry.path(), *facts);
       else status.complete = false;
     }
-    if (failure) status.complete = false;
+    if (!entries.listed().ok()) status.complete = false;
   }
   status.files_backed_up = backed_up.size();
   if (latest) status.latest_backup_at = times::rfc3339(*latest);

@@ -49,8 +49,7 @@ EndProcessOutcome end_process(int id, std::string_view name, uint64_t started_at
 }
 
 uint64_t start_in_seconds(const platform::Process& process) {
-  return static_cast<uint64_t>(
-      std::chrono::duration_cast<std::chrono::seconds>(process.started.time_since_epoch()).count());
+  return static_cast<uint64_t>(times::unix_seconds(process.started));
 }
 
 }  // namespace performance

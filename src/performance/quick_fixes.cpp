@@ -52,13 +52,10 @@ Result<QuickFix> quick_fix(std::string_view key) {
 
 Result<QuickFixOutcome> QuickFixes::run(std::string_view key, db::Database& store, ServiceLink& link) {
   const QuickFix fix = TRY(quick_fix(key));
-  if (running_.exchange(true)) {
+  const auto turn = turns_.take_if_free();
+  if (turn == nullptr) {
     return error::config("Another quick fix is still running. Please wait for it to finish.");
   }
-  struct Ending {
-    std::atomic<bool>& running;
-    ~Ending() { running = false; }
-  } const ending{running_};
 
   const QuickFixOutcome outcome = carry_out(fix, link);
   const Result<> recorded = store.record_activity("quick_fix." + std::string(fix.key), outcome.status,

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "base/turns.h"
 #include "db/database.h"
 #include "protection_service/link.h"
 
@@ -51,7 +51,7 @@ class QuickFixes {
                               protection_service::ServiceLink& link);
 
  private:
-  std::atomic<bool> running_ = false;
+  Turns turns_;
 };
 
 }  // namespace performance

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "cleanup/drives.h"
+#include "platform/mounts.h"
 
 namespace performance {
 
@@ -40,7 +40,7 @@ types::SystemHealth SystemHealth::measure(const std::stop_token& stop) {
   health.memory_used_gb = gigabytes(memory.used);
 
   health.disk_drive = "/";
-  if (const auto space = cleanup::drive_space(health.disk_drive)) {
+  if (const auto space = platform::drive_space(health.disk_drive)) {
     health.disk_total_bytes = space->total;
     health.disk_used_bytes = space->used();
   }

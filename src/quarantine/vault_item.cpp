@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/folder_entries.h"
 #include "base/text.h"
 #include "quarantine/vault_failure.h"
 
@@ -76,14 +77,12 @@ Result<> VaultItem::remove() const {
 }
 
 void remove_unfinished_items(const std::filesystem::path& folder) {
-  std::error_code failure;
   std::vector<std::filesystem::path> unfinished;
-  for (std::filesystem::directory_iterator entry(folder, failure), end; !failure && entry != end;
-       entry.increment(failure)) {
-    std::filesystem::path content = entry->path();
+  for (const auto& entry : FolderEntries(folder)) {
+    std::filesystem::path content = entry.path();
     const std::filesystem::path kind = content.extension();
     content.replace_extension(".vault");
-    if (kind == ".new" || (kind == ".meta" && !stands_there(content))) unfinished.push_back(entry->path());
+    if (kind == ".new" || (kind == ".meta" && !stands_there(content))) unfinished.push_back(entry.path());
   }
   for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
 }

@@ -6,15 +6,10 @@
 namespace service_handover {
 
 void Handover::go_on(const std::shared_ptr<Handover>& handover, Tasks& tasks) {
-  if (handover->is_under_way_.exchange(true)) return;
-  const Result<> started = tasks.run([handover] {
-    struct Ending {
-      std::atomic<bool>& is_under_way;
-      ~Ending() { is_under_way = false; }
-    } const ending{handover->is_under_way_};
-    handover->work();
-  });
-  if (!started.ok()) handover->is_under_way_ = false;  // the next time finds a thread, or the program ends
+  const auto turn = handover->turns_.take_if_free();
+  if (turn == nullptr) return;
+  // Where there is no thread, the next time finds one, or the program ends.
+  tasks.run([handover, turn] { handover->work(); }).ignore();
 }
 
 void Handover::work() {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 
 #include "base/clock.h"
 #include "base/tasks.h"
+#include "base/turns.h"
 #include "service_handover/choices.h"
 #include "service_handover/moving.h"
 
@@ -39,7 +39,7 @@ class Handover {
   const std::shared_ptr<quarantine::QuarantineVault> vault_;
   const std::shared_ptr<protection_service::Ipc> service_;
   const Clock& clock_;
-  std::atomic<bool> is_under_way_ = false;
+  Turns turns_;
   std::optional<times::Time> tidied_at_;
 };
 

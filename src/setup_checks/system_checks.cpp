@@ -1,9 +1,6 @@
 #include "setup_checks/system_checks.h"
 
-#include <arpa/inet.h>
 #include <fmt/format.h>
-#include <poll.h>
-#include <sys/socket.h>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -152,22 +149,6 @@ Found open_shares(const Sources& sources) {
 }
 
 }  // namespace
-
-bool accepts_connections(uint16_t port) {
-  constexpr int kLongest = 300;  // milliseconds
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_port = htons(port);
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  const OpenFile socket(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
-  if (::connect(socket.number(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
-    return true;
-  pollfd event{socket.number(), POLLOUT, 0};
-  if (errno != EINPROGRESS || ::poll(&event, 1, kLongest) != 1) return false;
-  int failure = 0;
-  socklen_t size = sizeof failure;
-  return ::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &failure, &size) == 0 && failure == 0;
-}
 
 std::vector<VulnerabilityCheck> checks(const std::vector<std::filesystem::path>& temporary_folders,
                                        const std::stop_token& stop, const Sources& sources) {

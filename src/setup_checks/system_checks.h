@@ -7,20 +7,21 @@
 #include <string>
 #include <vector>
 
+#include "base/open_port.h"
 #include "platform/setup_tools.h"
 #include "setup_checks/vulnerability_result.h"
 
 namespace setup_checks {
-
-/// Whether a program of this computer takes connections there. Waits at most 300 ms.
-bool accepts_connections(uint16_t port);
 
 /// Whom the checks ask. Tests answer themselves.
 struct Sources {
   /// A tool of the system; nothing when it can't start or takes too long.
   std::function<std::optional<std::string>(const hidden::Command&)> tool =
       [](const hidden::Command& command) { return platform::ask_setup_tool(command); };
-  std::function<bool(uint16_t port)> port = accepts_connections;
+  /// Whether a program of this computer takes connections there.
+  std::function<bool(uint16_t port)> port = [](uint16_t port) {
+    return is_open_port({*IpAddress::parse("127.0.0.1"), port}, std::chrono::milliseconds(300));
+  };
 };
 
 /// How this computer is set up: always the same twelve checks, in their order. Counts the temporary files of

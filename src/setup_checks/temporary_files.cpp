@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/folder_entries.h"
 #include "base/text.h"
 #include "platform/own_files.h"
 #include "platform/temporary_files.h"
@@ -68,11 +69,7 @@ Result<std::string> delete_old_temporary_files(const std::filesystem::path& fold
   const times::Time unchanged_since = clock.now() - kOld;
   std::size_t old = 0, removed = 0;
   std::vector<std::filesystem::path> names;
-  std::error_code failure;
-  for (std::filesystem::directory_iterator entry(folder, failure), end; !failure && entry != end;
-       entry.increment(failure)) {
-    names.push_back(entry->path().filename());
-  }
+  for (const auto& entry : FolderEntries(folder)) names.push_back(entry.path().filename());
   for (const std::filesystem::path& name : names) {
     if (stop.stop_requested()) break;
     const Deletion deletion = platform::delete_old_file(folder, name, unchanged_since);

@@ -82,6 +82,7 @@ void App::started() {
 void App::exit(int code) { desktop_->end(code); }
 
 void App::restart() {
+  if (tasks_.stopping().stop_requested()) return;
   restarting_ = true;
   desktop_->end(0);
 }

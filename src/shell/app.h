@@ -77,7 +77,8 @@ class App {
 
   /// Ends the program from any thread; returns at once.
   void exit(int code);
-  /// Ends the program and starts it anew; returns at once.
+  /// Ends the program and starts it anew; returns at once. A program that ends already stays ended: the
+  /// person may have quit while an update went in.
   void restart();
   bool is_restarting() const { return restarting_; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -34,6 +35,8 @@ void show_at(shell::App& app, const std::string& title, const std::string& body,
 /// The same for what is told once and then noted as told: waits until the system has the notification, so
 /// never on the main thread. False when the program ended first.
 bool hand_over(shell::App& app, const shell::Notification& notification);
+/// How a loop is given hand_over(); a test gives it something else.
+using Show = std::function<bool(const shell::Notification&)>;
 
 void add_commands(shell::Commands& commands);
 

@@ -39,14 +39,14 @@ Result<SoftwareView> view(db::Database& store, const SoftwareState& state) {
   return view;
 }
 
-void check_now(shell::App& app) {
+Result<> check_now(shell::App& app) {
   const auto state = app.find<SoftwareState>();
   const auto store = app.find<db::Database>();
-  if (state->checking.exchange(true)) return;
+  if (state->checking.exchange(true)) return {};
   const SoftwareCheck check = look_at_programs();
   state->checking = false;
 
-  keep(*store, check);
+  TRY(keep(*store, check));
   // Of the list of programs, which this edition can't read.
   store->set_setting("software_check_seen", hasher::sha256_bytes("")).ignore();
   forget_old_ignores(*store, check).ignore();  // the next check forgets them
@@ -55,16 +55,15 @@ void check_now(shell::App& app) {
   notify_of_security_updates(app, *store, check);
   // The company's console hears of it, where the person shares the programs with it.
   if (const auto signal = app.find<fleet::ReportSignal>()) signal->list_programs.raise();
+  return {};
 }
 
-void keep(db::Database& store, const SoftwareCheck& check) {
+Result<> keep(db::Database& store, const SoftwareCheck& check) {
   const std::string written = record::write(check);
-  if (check.unavailable && std::holds_alternative<Failed>(*check.unavailable)) {
-    store.set_setting("software_check_failed", written).ignore();
-    return;
-  }
-  store.set_setting("software_check", written).ignore();
-  store.set_setting("software_check_failed", "").ignore();
+  if (check.unavailable && std::holds_alternative<Failed>(*check.unavailable))
+    return store.set_setting("software_check_failed", written);
+  TRY(store.set_setting("software_check", written));
+  return store.set_setting("software_check_failed", "");
 }
 
 std::optional<News> security_news(const SoftwareCheck& check, std::string_view told, times::Time now) {

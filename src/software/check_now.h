@@ -29,11 +29,11 @@ struct SoftwareView {
 Result<SoftwareView> view(db::Database& store, const SoftwareState& state);
 
 /// Looks at the installed programs, keeps what it finds, and tells the pages. Does nothing while another
-/// check runs.
-void check_now(shell::App& app);
+/// check runs. Fails when the store can't keep it: the page would show an older one.
+Result<> check_now(shell::App& app);
 
 /// Keeps a check that failed beside the last one that could run.
-void keep(db::Database& store, const SoftwareCheck& check);
+Result<> keep(db::Database& store, const SoftwareCheck& check);
 
 struct News {
   std::string title;

@@ -19,10 +19,11 @@ void tell_pages(shell::App& app) { app.desktop().emit("software-updates-changed"
 
 void add_software_commands(shell::Commands& commands) {
   commands.add("get_software_updates", [](Store store, State state) { return view(*store, *state); });
-  commands.add("check_software_updates", [](shell::App& app, Store store, State state) {
-    check_now(app);
-    return view(*store, *state);
-  });
+  commands.add("check_software_updates",
+               [](shell::App& app, Store store, State state) -> Result<SoftwareView> {
+                 TRY(check_now(app));
+                 return view(*store, *state);
+               });
   commands.add("update_software",
                [](shell::App& app, Store store, State state, Package package,
                   ForThisUser for_this_user) -> Result<SoftwareView> {

@@ -52,8 +52,8 @@ void announce(const ReadyUpdateServices& services, const std::string& version, Q
     case Asked::Offered: break;
   }
   save_setting(services.store, kTries, one_more_try(stored, version, now));
-  if (const auto available = services.state.snapshot().available)
-    services.state.notify_once(available->version);
+  const UpdateStatus status = services.state.snapshot();  // another question may have changed it meanwhile
+  if (status.phase == Phase::Ready) services.state.notify_once(status.available->version);
 }
 
 void look(const ReadyUpdateServices& services, const std::string& version, Quiet& quiet, HeldBack& held) {

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "base/base64.h"
-#include "base/panic.h"
 
 namespace updates {
 
@@ -61,12 +60,13 @@ bool has_signed(const std::string& key, const std::string& signature, std::strin
                           message.size()) == 1;
 }
 
-std::string blake2b(std::string_view bytes) {
+/// Computers that allow only certified ciphers refuse it.
+Result<std::string> blake2b(std::string_view bytes) {
   std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
   unsigned int size = 0;
   if (EVP_Digest(bytes.data(), bytes.size(), digest.data(), &size, EVP_blake2b512(), nullptr) != 1)
-    panic("Digests do not work on this computer");
-  return {reinterpret_cast<const char*>(digest.data()), size};
+    return error::config("this computer can't check the signature");
+  return std::string(reinterpret_cast<const char*>(digest.data()), size);
 }
 
 }  // namespace
@@ -84,7 +84,7 @@ Result<> check_signature(std::string_view public_key, std::string_view signature
   if (!own || own->algorithm != "ED" || !lines[2].starts_with(kCommentStart))
     return error::config("the signature can't be read");
   if (own->key_number != key->key_number) return error::config("another key made the signature");
-  if (!has_signed(key->content, own->content, blake2b(bytes)))
+  if (!has_signed(key->content, own->content, TRY(blake2b(bytes))))
     return error::config("the signature is not that of the file");
 
   const std::string told = lines[2].substr(kCommentStart.size());

@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 
 #include "api/plain.h"
+#include "base/files.h"
 #include "updates/put_in_place.h"
 #include "updates/release_signature.h"
 #include "updates/version_order.h"
@@ -19,6 +20,8 @@ constexpr std::chrono::seconds kLongestConnecting = 20s;
 constexpr std::chrono::seconds kLongestSilence = 60s;
 constexpr std::chrono::seconds kLongestDownload = 1h;
 constexpr uint64_t kLargestProgram = 512 * 1024 * 1024;
+/// Its notes go to the pages with each change of the status.
+constexpr uint64_t kLargestOffer = 1024 * 1024;
 
 /// Why there is no answer. A refused certificate does not pass by itself.
 AppError unanswered(const Failure& failure, std::chrono::seconds limit,
@@ -40,10 +43,17 @@ Result<std::string> fetch(const api::http::Client& http, const api::http::Reques
   auto& answer = std::get<api::http::Answer>(outcome);
   if (!answer.is_success()) return error::config("the answer is " + api::plain::status_text(answer.status));
   if (answer.status == 204) return std::string();
-  return std::move(answer.body);
+  std::string body = TRY(std::move(answer.body));
+  if (body.empty()) return error::config("the answer is empty");  // some proxies answer so, whatever is asked
+  return body;
 }
 
 }  // namespace
+
+SignedUpdater::SignedUpdater(Settings settings, const api::http::Client& http)
+    : settings_(std::move(settings)),
+      http_(http),
+      running_file_(files::facts(settings_.program).value_or({}).identity) {}
 
 std::string SignedUpdater::feed() const {
   std::string address = settings_.address;
@@ -62,7 +72,8 @@ Result<std::optional<Release>> SignedUpdater::ask(const std::optional<std::strin
   api::http::Request request{.url = feed(),
                              .longest = limit,
                              .longest_connecting = kLongestConnecting,
-                             .longest_silence = kLongestSilence};
+                             .longest_silence = kLongestSilence,
+                             .largest_answer = kLargestOffer};
   if (install_id) request.headers.emplace_back("X-Install-Id", *install_id);
   const std::string told = TRY(fetch(http_, request, limit));
   if (told.empty()) return std::optional<Release>();
@@ -93,6 +104,11 @@ Result<Program> SignedUpdater::download(const Release& release, const Percent& p
 
 Result<> SignedUpdater::install(const Release& release, const std::string& program) const {
   TRY(check(release, program));
+  // Another account, or the system's own packages, may have put in a version that is newer than this one.
+  if (TRY(files::facts(settings_.program)).identity != running_file_) {
+    return error::config(
+        "Another version of Quelvane was installed meanwhile. Quit Quelvane and open it again to use it.");
+  }
   return put_in_place(settings_.program, program);
 }
 

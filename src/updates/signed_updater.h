@@ -21,8 +21,7 @@ class SignedUpdater : public Updater {
     /// The file that an update replaces.
     std::filesystem::path program;
   };
-  SignedUpdater(Settings settings, const api::http::Client& http)
-      : settings_(std::move(settings)), http_(http) {}
+  SignedUpdater(Settings settings, const api::http::Client& http);
 
   Result<std::optional<Release>> ask(const std::optional<std::string>& install_id,
                                      std::chrono::seconds limit) const override;
@@ -35,6 +34,8 @@ class SignedUpdater : public Updater {
 
   Settings settings_;
   const api::http::Client& http_;
+  /// Which file the program was at the start.
+  std::pair<uint64_t, uint64_t> running_file_;
 };
 
 }  // namespace updates

@@ -123,10 +123,9 @@ Result<UpdateStatus> UpdateState::download() {
   Release release;
   {
     const auto held = held_.lock_anyway();
-    if (held->status.phase == Phase::Downloading) return held->status;
+    if (held->status.phase == Phase::Downloading || held->status.phase == Phase::Ready) return held->status;
     if (!held->offered) return error::config("There is no update to download. Check for updates first.");
     release = *held->offered;
-    held->program.reset();
     held->status.phase = Phase::Downloading;
     held->status.progress = 0;
     held->status.error.reset();

@@ -49,8 +49,8 @@ class UpdateState {
   UpdateStatus check();
   /// Asks the feed whether it still offers the version that is ready. Another one takes its place.
   Asked still_offered(std::chrono::seconds limit);
-  /// Fetches what the last check found. A failed download is told in the status; only when there is nothing
-  /// to fetch, this fails.
+  /// Fetches what the last check found, unless that is done or under way. A failed download is told in the
+  /// status; only when there is nothing to fetch, this fails.
   Result<UpdateStatus> download();
   /// Looks once more whether the version that is ready is still offered, puts it in, and restarts. A second
   /// call meanwhile does nothing.

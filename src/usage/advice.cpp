@@ -24,8 +24,7 @@ bool is_busy(const AppUsage& app) {
 }  // namespace
 
 void advise(UsageReport& report, const Counted& counted, const Programs& programs, times::Time now) {
-  const int64_t long_ago =
-      std::chrono::floor<std::chrono::seconds>(now).time_since_epoch().count() - kLongSeconds;
+  const int64_t long_ago = times::unix_seconds(now) - kLongSeconds;
   const bool counted_long = counted.since && *counted.since <= long_ago;
 
   for (AppUsage& app : report.apps) {

@@ -7,7 +7,7 @@
 
 namespace usage {
 
-/// What the system knows of programs beside what was counted. Nothing here reads it yet.
+/// What the system knows of programs beside what was counted. Only the Windows edition reads it.
 struct Programs {
   /// By their keys.
   std::map<std::string, Running> running;

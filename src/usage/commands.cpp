@@ -40,17 +40,13 @@ Result<Period> read_period(const std::string& range) {
   return period;
 }
 
-int64_t unix_seconds(times::Time time) {
-  return std::chrono::floor<std::chrono::seconds>(time).time_since_epoch().count();
-}
-
 Result<Counted> read_counted(db::Database& store, Period period, const Days& days) {
   const std::string first = day_key(days.first), last = day_key(days.last);
   Counted counted;
   if (is_one_day(period)) {
     const auto begin = wall_clock::beginning_of(days.first);
     const auto end = wall_clock::beginning_of(days.last + std::chrono::days(1));
-    counted.periods = TRY(store.usage_hours(unix_seconds(begin), unix_seconds(end)));
+    counted.periods = TRY(store.usage_hours(times::unix_seconds(begin), times::unix_seconds(end)));
   } else {
     counted.periods = TRY(store.usage_days(first, last));
   }

@@ -51,8 +51,7 @@ void add_hours(UsageReport& report, local_days day, times::Time now, const std::
   // Some clocks are moved by half an hour.
   for (times::Time start = begin; start < end && start <= now; start += minutes(30)) {
     if (start != begin && wall_clock::at(start).time_since_epoch() % hours(1) != seconds(0)) continue;
-    const int64_t hour = duration_cast<seconds>(start.time_since_epoch()).count();
-    const db::PeriodRow* row = find(rows, hour, &db::PeriodRow::hour);
+    const db::PeriodRow* row = find(rows, times::unix_seconds(start), &db::PeriodRow::hour);
     add_bar(report, start, row);
     if (row == nullptr) continue;
     if (row->first_use) first_use = std::min(first_use.value_or(*row->first_use), *row->first_use);

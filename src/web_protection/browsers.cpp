@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/text.h"
 
 namespace web_protection::browsers {
@@ -32,10 +33,8 @@ bool goes_past(const std::filesystem::path& state_file) {
 }
 
 bool any_firefox_goes_past(const std::filesystem::path& profiles) {
-  std::error_code failure;
-  for (std::filesystem::directory_iterator at(profiles, failure), end; !failure && at != end;
-       at.increment(failure)) {
-    const Result<std::string> preferences = files::read(at->path() / "prefs.js", kLargestSettings);
+  for (const auto& profile : FolderEntries(profiles)) {
+    const Result<std::string> preferences = files::read(profile.path() / "prefs.js", kLargestSettings);
     if (preferences.ok() && text::is_valid_utf8(*preferences) && firefox_goes_past(*preferences)) return true;
   }
   return false;

@@ -181,8 +181,8 @@ std::optional<Certificate> read_certificate(std::string_view bytes) {
 
 std::string clean_name(std::string_view name) {
   const auto is_left_out = [](char32_t c) {
-    return c < 0x20 || (c >= 0x7F && c <= 0x9F) || (c >= 0x200B && c <= 0x200F) ||
-           (c >= 0x202A && c <= 0x202E) || (c >= 0x2060 && c <= 0x2069) || c == 0xFEFF;
+    return text::is_control_character(c) || (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) ||
+           (c >= 0x2060 && c <= 0x2069) || c == 0xFEFF;
   };
   const std::string valid = text::valid_utf8(name);
   std::string clean;

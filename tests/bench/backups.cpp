@@ -1,14 +1,8 @@
 // Measures how long a folder's backup takes, against copying its files plainly and flushing each copy:
 // backups FOLDER
-#include <algorithm>
-#include <chrono>
-#include <fmt/format.h>
-#include <functional>
-#include <sys/resource.h>
-#include <vector>
-
 #include "backups/backup_manager.h"
 #include "base/files.h"
+#include "runs.h"
 
 namespace {
 
@@ -44,15 +38,6 @@ void copy_plainly(const fs::path& from, const fs::path& to) {
   }
 }
 
-double milliseconds(const std::function<void()>& work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
-/// Other programs only ever make a run slower.
-double fastest(const std::vector<double>& runs) { return *std::min_element(runs.begin(), runs.end()); }
-
 }  // namespace
 
 int main(int, char** arguments) {
@@ -70,9 +55,5 @@ int main(int, char** arguments) {
   fs::remove_all(originals);
   fmt::print("1 GiB of files backed up: {:.2f} ({:.0f} ms, {:.0f} ms)\n", fastest(ours) / fastest(yardstick),
              fastest(ours), fastest(yardstick));
-
-  rusage used{};
-  getrusage(RUSAGE_SELF, &used);
-  const double peak = static_cast<double>(used.ru_maxrss) / 1024;
-  fmt::print("memory for it: {:.2f} ({:.0f} MiB, {:.0f} MiB)\n", peak / kMemoryAim, peak, kMemoryAim);
+  print_memory(kMemoryAim);
 }

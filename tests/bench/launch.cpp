@@ -2,7 +2,6 @@
 // A page counts as drawn as soon as the selected item of its menu shows, also through the fading splash.
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
-#include <algorithm>
 #include <chrono>
 #include <fmt/format.h>
 #include <signal.h>
@@ -10,7 +9,8 @@
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
-#include <vector>
+
+#include "runs.h"
 
 namespace {
 
@@ -55,11 +55,6 @@ double milliseconds_to_drawn(Display* display, char* program) {
   waitpid(child, nullptr, 0);
   while (is_drawn(display)) std::this_thread::sleep_for(2ms);
   return taken.count();
-}
-
-double median(std::vector<double> values) {
-  std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
-  return values[values.size() / 2];
 }
 
 }  // namespace

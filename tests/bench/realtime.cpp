@@ -16,11 +16,11 @@
 #include "engine/yara.h"
 #include "protection/monitors/file_watcher.h"
 #include "quarantine/vault.h"
+#include "runs.h"
 
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
 
 constexpr int kFiles = 50'000;
 
@@ -78,20 +78,8 @@ struct Protection {
   monitors::FileWatcher watcher;
 };
 
-template <class Work>
-double milliseconds(Work work) {
-  const auto start = Clock::now();
-  work();
-  return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
-
 void wait_until_gone(const std::filesystem::path& path) {
   while (::access(path.c_str(), F_OK) == 0) std::this_thread::sleep_for(100us);
-}
-
-double median(std::vector<double> runs) {
-  std::ranges::nth_element(runs, runs.begin() + static_cast<std::ptrdiff_t>(runs.size() / 2));
-  return runs[runs.size() / 2];
 }
 
 void measure_quarantine(Protection& protection, const std::filesystem::path& downloads,

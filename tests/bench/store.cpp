@@ -9,32 +9,20 @@
 #include <vector>
 
 #include "db/database.h"
+#include "runs.h"
 
 namespace {
-
-using Microseconds = std::chrono::duration<double, std::micro>;
-
-template <class Work>
-double measure(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return Microseconds(std::chrono::steady_clock::now() - start).count();
-}
 
 /// The medians of two kinds of work that take turns.
 template <class Ours, class Yardstick>
 void compare(std::string_view name, int runs, Ours ours, Yardstick yardstick) {
   std::vector<double> our_times, their_times;
   for (int run = 0; run < runs; ++run) {
-    our_times.push_back(measure(ours));
-    their_times.push_back(measure(yardstick));
+    our_times.push_back(milliseconds(ours));
+    their_times.push_back(milliseconds(yardstick));
   }
-  const auto median = [](std::vector<double>& times) {
-    std::ranges::nth_element(times, times.begin() + times.size() / 2);
-    return times[times.size() / 2];
-  };
-  const double our_time = median(our_times);
-  const double their_time = median(their_times);
+  const double our_time = 1000 * median(our_times);
+  const double their_time = 1000 * median(their_times);
   fmt::print("{}: {:.2f} ({:.0f} µs, {:.0f} µs)\n", name, our_time / their_time, our_time, their_time);
 }
 

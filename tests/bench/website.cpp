@@ -1,22 +1,13 @@
 // How long a website's check takes, against its parts made side by side with the same libraries and nothing
 // else: website SITE SERVICE TEST_PAGE, with the servers of website.mjs
-#include <algorithm>
-#include <chrono>
 #include <curl/curl.h>
-#include <fmt/format.h>
 #include <netdb.h>
 #include <thread>
 
+#include "runs.h"
 #include "website_check/check.h"
 
 namespace {
-
-template <class Work>
-double milliseconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 std::size_t forget(char*, std::size_t, std::size_t size, void*) { return size; }
 
@@ -37,11 +28,6 @@ bool look_up(const std::string& name) {
   if (::getaddrinfo(name.c_str(), "443", nullptr, &found) != 0) return false;
   ::freeaddrinfo(found);
   return true;
-}
-
-double median(std::vector<double> times) {
-  std::ranges::sort(times);
-  return times[times.size() / 2];
 }
 
 }  // namespace

@@ -38,6 +38,9 @@ const troubles = {
   endless: (_, response) => response.end(Buffer.alloc(100 * 1024 * 1024, " ")),
 };
 
+/** Leads the program to nobody: no cloud service answers. */
+export const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
+
 export class CloudService {
   /** Every request, oldest first: {method, path, query, headers, body}. */
   asked = [];

@@ -39,4 +39,21 @@ TEST(App, WhoeverWaitsForAPersonHearsNoWhenTheProgramEnds) {
   EXPECT_FALSE(late_answer);
 }
 
+TEST(App, AProgramThatAPersonQuitDoesNotComeBack) {
+  const auto comes_back = [](bool quit_before) {
+    bool restarting = false;
+    run([&](shell::App& app) {
+      return app.tasks().start("", [&, quit_before](const std::stop_token& stop) {
+        if (quit_before) app.exit(0);
+        while (quit_before && !stop.stop_requested()) std::this_thread::yield();
+        app.restart();
+        restarting = app.is_restarting();
+      });
+    });
+    return restarting;
+  };
+  EXPECT_TRUE(comes_back(false));
+  EXPECT_FALSE(comes_back(true));
+}
+
 }  // namespace

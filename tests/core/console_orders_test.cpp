@@ -105,6 +105,18 @@ TEST_F(ConsoleOrders, EachIsTakenOnceHoweverOftenItIsRepeated) {
   EXPECT_EQ(store_->get_list<std::string>("fleet_actions_taken")->size(), 200u);
 }
 
+TEST_F(ConsoleOrders, OneThatCannotBeReadCostsThatOneAlone) {
+  const Json answer =
+      json::parse(R"([{"id": "1", "kind": "cutoff", "cutoff": {"by": "Tom"}}, {"kind": "checks"},
+                                      {"id": "2", "kind": 3}, {"id": 3}, "checks",
+                                      {"id": "4", "kind": "review", "ref": "row"}])")
+          .value();
+  std::vector<std::string> read;
+  for (const ConsoleAction& order : console::read_actions(*answer.as<Json::Array>()))
+    read.push_back(order.id + " " + order.kind + " " + order.ref.value_or("-"));
+  EXPECT_THAT(read, ElementsAre("1 cutoff -", "2  -", "4 review row"));
+}
+
 TEST_F(ConsoleOrders, WhatTheProgramsEndCutShortIsAnsweredByTheNextStart) {
   take({"done", "cut short"});
   change([](auto& settings) { return console::record_result(settings, {"done", true, "Yes."}); });
@@ -191,6 +203,16 @@ TEST_F(ConsoleOrders, OnlyWhatACheckClosedIsNoLongerFlagged) {
     carry_out({{.id = answer, .kind = "quarantine", .ref = ref}});
     EXPECT_EQ(details().back(), answer);
   }
+}
+
+TEST_F(ConsoleOrders, AnAlertIsReviewedUnderTheNameThatTheConsoleHasForIt) {
+  const std::string id(60, 'a');
+  const types::ThreatInfo alert = {id,           "Files change fast",          "/a", "high",
+                                   "Ransomware", times::rfc3339(times::now()), ""};
+  store_->insert_threat(alert, std::nullopt, "alerted").value();
+  carry_out({{.id = "1", .kind = "review", .ref = db::review_key(id)}});
+  EXPECT_THAT(details(), ElementsAre("done: Marked reviewed on the laptop."));
+  EXPECT_TRUE(store_->reviewed_ids()->contains(id));
 }
 
 TEST_F(ConsoleOrders, AnotherScanInBetweenIsNoAnswer) {

@@ -101,9 +101,9 @@ TEST(SetupChecks, NameWhatOthersCanReach) {
   socklen_t size = sizeof address;
   ::bind(socket.number(), reinterpret_cast<sockaddr*>(&address), size);
   ::getsockname(socket.number(), reinterpret_cast<sockaddr*>(&address), &size);
-  EXPECT_FALSE(accepts_connections(ntohs(address.sin_port)));
+  EXPECT_FALSE(Sources().port(ntohs(address.sin_port)));
   ::listen(socket.number(), 1);
-  EXPECT_TRUE(accepts_connections(ntohs(address.sin_port)));
+  EXPECT_TRUE(Sources().port(ntohs(address.sin_port)));
 }
 
 /// A made-up computer, by its files.

@@ -25,15 +25,16 @@ std::string program(const std::string& name, std::size_t size = 1 << 20) {
   return "#!/bin/sh\nexit 0\n# " + name + std::string(size, 'x');
 }
 
+std::filesystem::path put_program(const std::filesystem::path& path, const std::string& content) {
+  std::filesystem::create_directories(path.parent_path());
+  std::ofstream(path) << content;
+  std::filesystem::permissions(path, std::filesystem::perms(0755));
+  return path;
+}
+
 /// A running program that can be replaced, and a feed that offers one release.
 class SignedUpdaterTest : public Test {
  protected:
-  SignedUpdaterTest() {
-    std::filesystem::create_directories(place_);
-    std::ofstream(running_) << old_;
-    std::filesystem::permissions(running_, std::filesystem::perms(0755));
-  }
-
   Release release(const std::string& bytes, const std::string& signature,
                   const std::string& version = "1.5.0") {
     program_ = SmallServer::ok(bytes);
@@ -52,8 +53,8 @@ class SignedUpdaterTest : public Test {
 
   PrivateFolder folder_;
   const std::filesystem::path place_ = folder_.path() / "place";
-  const std::filesystem::path running_ = place_ / "quelvane";
   const std::string old_ = program("old");
+  const std::filesystem::path running_ = put_program(place_ / "quelvane", old_);
   Maker maker_{folder_.path() / "maker"};
   std::string feed_ = "HTTP/1.1 204 No Content\r\n\r\n";
   std::string program_;
@@ -104,6 +105,8 @@ TEST_F(SignedUpdaterTest, TheFeedHearsWhoAsksAndOffersOnlyWhatIsNewer) {
 
   feed_ = SmallServer::ok("<html>Welcome to our hotel</html>");
   EXPECT_NE(ask().error().kind, error::Kind::Io);
+  feed_ = SmallServer::ok("");
+  EXPECT_EQ(ask().error().message, "the answer is empty") << "only 204 says that there is none";
   feed_ = SmallServer::ok("busy", "503 Service Unavailable");
   EXPECT_THAT(ask().error().message, HasSubstr("503"));
   feed_ = "";
@@ -187,6 +190,14 @@ TEST_F(SignedUpdaterTest, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
   EXPECT_EQ(failed, 0);
+}
+
+TEST_F(SignedUpdaterTest, AVersionThatSomebodyElsePutInStays) {
+  const std::string fresh = program("new"), newer = program("newer");
+  const Release offered = release(fresh, maker_.sign(fresh, "Quelvane 1.5.0"));
+  ASSERT_TRUE(put_in_place(running_, newer).ok());
+  EXPECT_THAT(update(offered).error().message, StartsWith("Another version of Quelvane was installed"));
+  EXPECT_EQ(running(), newer);
 }
 
 TEST_F(SignedUpdaterTest, TwoAtOnceDoNotMixTheirFiles) {

@@ -27,7 +27,7 @@ class SoftwareUpdates : public PrivateStore {
   }
   void list(std::vector<App> apps, std::optional<Unavailable> unavailable = {}) {
     check_ = {.checked_at = "t", .apps = std::move(apps), .unavailable = std::move(unavailable)};
-    keep(*store_, check_);
+    keep(*store_, check_).value();
   }
   std::string ask(const std::string& package, bool for_this_user = false) {
     const auto asked = request_updates(*store_, {{package, for_this_user}}, false);

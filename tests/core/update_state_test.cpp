@@ -106,6 +106,7 @@ TEST_F(UpdateStateTest, FromTheQuestionToTheRestart) {
   EXPECT_EQ(state_->install().error().message, "Download the update first.");
   EXPECT_EQ(state_->download()->phase, Phase::Ready);
   EXPECT_EQ(state_->check().phase, Phase::Ready) << "nothing is asked any more";
+  EXPECT_EQ(state_->download()->phase, Phase::Ready) << "nor fetched again";
 
   updater_->on_install = [](auto&, auto&) { return Result<>(error::io(EACCES)); };
   EXPECT_EQ(state_->install().error().for_person(), "Permission denied (os error 13)");

@@ -8,19 +8,12 @@ import { PrivateKeyring } from "./keyring.mjs";
 
 /** A service, a keychain and a home; start() opens the program there, as often as a test wants. */
 async function prepare(t) {
-  const drivers = [];
-  t.after(() => Promise.all(drivers.map((driver) => driver.end()))); // before their home is deleted
   const cloud = await CloudService.start();
   t.after(() => cloud.close());
   const keyring = await PrivateKeyring.start(t);
   await keyring.unlock();
   const home = privateHome(t);
-  const start = async () => {
-    const driver = new Driver(home, { ...cloud.environment, ...keyring.session });
-    drivers.push(driver);
-    assert.deepEqual(await driver.started(), { ready: true });
-    return driver;
-  };
+  const start = () => Driver.start(home, { ...cloud.environment, ...keyring.session });
   return { cloud, home, keyring, start };
 }
 
@@ -141,10 +134,7 @@ test("a slow sign-in doesn't undo a sign-out", async (t) => {
 });
 
 test("without a keychain nobody is sent to the browser", async (t) => {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
-  driver = new Driver(privateHome(t));
-  await driver.started();
+  const driver = await Driver.start(privateHome(t));
   assert.match((await driver.call("sign_in")).error, /^The sign-in could not be saved on this computer: /);
   assert.ok(!driver.lines.some((line) => line.opened));
 });

@@ -6,12 +6,7 @@ import test from "node:test";
 import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
-async function start(t, home, service) {
-  const driver = new Driver(home, service?.environment);
-  t.after(() => driver.end());
-  assert.deepEqual(await driver.started(), { ready: true });
-  return driver;
-}
+const start = (home, service) => Driver.start(home, service?.environment);
 
 async function startService(t) {
   const service = await ProtectionService.start();
@@ -22,7 +17,7 @@ async function startService(t) {
 test("a file goes to the service and comes back the same", async (t) => {
   const home = privateHome(t);
   const service = await startService(t);
-  const driver = await start(t, home, service);
+  const driver = await start(home, service);
   const file = join(home, "plan.txt");
   const first = Buffer.from(Array.from({ length: 300_000 }, (_, at) => at % 251));
   writeFileSync(file, first);
@@ -50,7 +45,7 @@ test("a file goes to the service and comes back the same", async (t) => {
 test("a file stays as it was when its version does not arrive", async (t) => {
   const home = privateHome(t);
   const service = await startService(t);
-  const driver = await start(t, home, service);
+  const driver = await start(home, service);
   const file = join(home, "plan.txt");
   writeFileSync(file, "1".repeat(2_500_000));
   await driver.call("backup_file", { path: file });
@@ -79,7 +74,7 @@ test("a file stays as it was when its version does not arrive", async (t) => {
 test("a file that changes on its way to the service is not kept", async (t) => {
   const home = privateHome(t);
   const service = await startService(t);
-  const driver = await start(t, home, service);
+  const driver = await start(home, service);
   const file = join(home, "log");
   writeFileSync(file, "a".repeat(300_000));
   const asked = [];
@@ -95,7 +90,7 @@ test("local versions move to the service in their order and once each, wherever 
   const copies = (home) => join(dataFolder(home), "ransomware_backups");
   const contents = ["1", "2".repeat(200_000)];
   const files = ["a", "b"].map((name) => join(first, name));
-  const driver = await start(t, first);
+  const driver = await start(first);
   for (const content of contents) {
     for (const path of files) {
       writeFileSync(path, content);
@@ -110,7 +105,7 @@ test("local versions move to the service in their order and once each, wherever 
     const home = privateHome(t);
     cpSync(copies(first), copies(home), { recursive: true });
     const service = await startService(t);
-    const killed = await start(t, home, service);
+    const killed = await start(home, service);
     let asked = 0;
     const death = new Promise((died) => {
       service.onBackup = () => ++asked === last && killed.kill().then(() => died("killed"));
@@ -119,7 +114,7 @@ test("local versions move to the service in their order and once each, wherever 
     service.onBackup = undefined;
     await killed.end();
 
-    const next = await start(t, home, service);
+    const next = await start(home, service);
     const { ok: stats } = await next.call("get_backup_stats");
     assert.equal(stats.not_moved, 0);
     assert.deepEqual(

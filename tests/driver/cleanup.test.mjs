@@ -1,36 +1,30 @@
 // What fills the disk, and what of it may be deleted.
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import test from "node:test";
+import { putFile } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 class Person {
   constructor(t) {
-    t.after(() => this.driver?.end()); // before the home is deleted
     // Not below the project: in a folder of our name no search looks at anything.
     this.home = privateHome(t, join(homedir(), ".cache"));
   }
 
   file(path, content) {
-    const file = join(this.home, path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
-    return file;
+    return putFile(this.home, path, content);
   }
 
   async open() {
-    this.driver = new Driver(this.home);
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home);
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   async refusal(command, args) {

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { readFileSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
+import { logOf } from "../files.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const reference = / Reference (QV-[0-9A-F]{6})\.$/;
@@ -18,16 +18,9 @@ async function startCloud(t) {
   return cloud;
 }
 
-function logOf(home) {
-  const folder = join(home, ".local/state/quelvane.desktop");
-  return readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8")).join("");
-}
-
 async function startProgram(t, environment) {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
-  driver = new Driver(home, environment);
+  const driver = new Driver(home, environment);
   driver.log = () => logOf(home);
   return driver;
 }
@@ -78,17 +71,13 @@ test("when a service fails, the person reads one plain sentence, and its code is
 
 test("who signed in is still signed in after a restart, and no log holds the token", async (t) => {
   const cloud = await startCloud(t);
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
-  driver = new Driver(home, cloud.environment);
-  await driver.started();
+  let driver = await Driver.start(home, cloud.environment);
   await driver.end();
   const token = cloud.signIn(cloud.accounts[0]);
   execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db"), `INSERT INTO settings (key, value) VALUES ('auth_token', '${token}')`]);
 
-  driver = new Driver(home, cloud.environment);
-  await driver.started();
+  driver = await Driver.start(home, cloud.environment);
   cloud.answer("POST /api/v1/desktop/threat/lookup", ({ headers }) => ({ status: 500, json: headers }));
   const { error } = await driver.call("api_lookup_hashes", { hashes: ["a"] });
   assert.equal(cloud.askedFor("/api/v1/desktop/threat/lookup")[0].headers.authorization, `Bearer ${token}`);

@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { existsSync, rmSync } from "node:fs";
+import { basename, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { CloudService } from "../cloud/service.mjs";
+import { logOf, putFile } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 import { PrivateKeyring } from "./keyring.mjs";
 
@@ -15,7 +16,6 @@ class Member {
     t.after(() => member.cloud.close());
     member.keyring = await PrivateKeyring.start(t);
     await member.keyring.unlock();
-    t.after(() => member.driver?.end()); // before its home is deleted
     member.home = privateHome(t);
     await member.open();
     const { enrolled, organization } = await member.call("fleet_enroll", { enrollmentKey: "marlow" });
@@ -25,15 +25,12 @@ class Member {
   }
 
   async open() {
-    this.driver = new Driver(this.home, { ...this.cloud.environment, ...this.keyring.session });
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home, { ...this.cloud.environment, ...this.keyring.session });
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   async until(what, holds) {
@@ -63,17 +60,11 @@ class Member {
   }
 
   file(path, content) {
-    const file = join(this.home, path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
-    return file;
+    return putFile(this.home, path, content);
   }
 
   log() {
-    const folder = join(this.home, ".local/state/quelvane.desktop");
-    return readdirSync(folder)
-      .map((name) => readFileSync(join(folder, name), "utf8"))
-      .join("");
+    return logOf(this.home);
   }
 }
 
@@ -93,20 +84,26 @@ test("each order of the company's console gets its true answer", async (t) => {
   // To the console both are one file.
   const one = member.file("Downloads/Tool.bat", suspicious);
   const other = member.file("Downloads/tool.bat", suspicious);
+  const theirs = member.file("Downloads/theirs.bat", suspicious);
   const scanned = async () => (await member.call("get_scan_progress")).status !== "scanning";
   await member.until("the ordered scan", scanned);
   await member.call("start_scan", { scanType: "quick" });
   await member.until("a scan", scanned);
   const { threats } = await member.report();
-  assert.deepEqual(threats.map(({ path }) => path).sort(), [one, other].sort());
-  const [{ ref }] = threats;
-  assert.equal(threats[1].ref, ref);
+  assert.deepEqual(threats.map(({ path }) => path).sort(), [one, other, theirs].sort());
+  const [ref, same] = threats.filter(({ path }) => path !== theirs).map((threat) => threat.ref);
+  assert.equal(same, ref);
+  const seen = (await member.call("get_scan_progress")).threats;
   const quarantined = [true, "Checked again and quarantined. It can be restored from Quarantine on the laptop."];
   for (const left of [1, 0]) {
     assert.deepEqual(await member.order({ kind: "quarantine", ref }), quarantined);
     assert.equal([one, other].filter(existsSync).length, left);
   }
   assert.deepEqual(await member.order({ kind: "quarantine", ref }), [true, "It was already quarantined."]);
+  // Who looked at the scan's result meanwhile can still decide on the rest of it.
+  const { id } = seen.find(({ path }) => path === theirs);
+  await member.call("quarantine_reported_threat", { threatId: id });
+  assert.equal(existsSync(theirs), false);
 
   for (const [order, ok, detail] of [
     [{ kind: "quarantine", ref: "f00" }, false, "This laptop has no such file among its detections."],
@@ -119,6 +116,11 @@ test("each order of the company's console gets its true answer", async (t) => {
     ],
     [
       { kind: "cutoff" },
+      false,
+      "Not done: only Quelvane's background service can cut this laptop off the network, and it is not running here.",
+    ],
+    [
+      { kind: "cutoff", cutoff: { by: "Tom Finch" } },
       false,
       "Not done: only Quelvane's background service can cut this laptop off the network, and it is not running here.",
     ],

@@ -1,4 +1,5 @@
 // Runs quelvane-driver in a home of its own and talks to it.
+import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
@@ -7,11 +8,18 @@ import { fileURLToPath } from "node:url";
 
 export const build = resolve(fileURLToPath(new URL("../../build", import.meta.url)), process.env.PRESET ?? "dev");
 
-/** A new home folder, below the build folder unless a test needs it elsewhere, deleted at the end of the test. */
+/** Those that have not ended. */
+const drivers = new Set();
+
+/** A new home folder, below the build folder unless a test needs it elsewhere. When the test ends, so do the drivers in
+ * it, and it is deleted. */
 export function privateHome(test, parent = join(build, "test-folders")) {
   mkdirSync(parent, { recursive: true });
   const home = mkdtempSync(join(parent, "home-"));
-  test.after(() => rmSync(home, { recursive: true, force: true }));
+  test.after(async () => {
+    await Promise.all([...drivers].filter((driver) => driver.home === home).map((driver) => driver.end()));
+    rmSync(home, { recursive: true, force: true });
+  });
   return home;
 }
 
@@ -35,15 +43,25 @@ export class Driver {
 
   /** `more` environment may lead to a PrivateKeyring and to a CloudService. */
   constructor(home, more = {}) {
+    this.home = home;
+    drivers.add(this);
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
     const env = { ...environment, HOME: home, ...noSession, ...more };
     this.#process = spawn(apart, [join(build, "bin/quelvane-driver")], { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
+    this.#ended.then(() => drivers.delete(this));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
       const line = JSON.parse(text);
       this.lines.push(line);
       this.#waiting = this.#waiting.filter(({ matches, resolve }) => !matches(line) || resolve(line));
     });
+  }
+
+  /** One that has started. */
+  static async start(home, more) {
+    const driver = new Driver(home, more);
+    assert.deepEqual(await driver.started(), { ready: true });
+    return driver;
   }
 
   get pid() {
@@ -65,6 +83,13 @@ export class Driver {
     const id = this.#nextId++;
     this.send({ id, command, args });
     return this.line((line) => line.id === id);
+  }
+
+  /** What a command answers that must succeed. */
+  async result(command, args) {
+    const { ok, error } = await this.call(command, args);
+    assert.equal(error, undefined, command);
+    return ok;
   }
 
   started() {

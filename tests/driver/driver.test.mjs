@@ -6,8 +6,7 @@ import test from "node:test";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 test("answers calls, and says exactly what is wrong with them", async (t) => {
-  const driver = new Driver(privateHome(t));
-  assert.deepEqual(await driver.started(), { ready: true });
+  const driver = await Driver.start(privateHome(t));
   assert.equal((await driver.call("get_app_version")).ok, "0.4.16");
   assert.equal(
     (await driver.call("get_activity_log")).error,
@@ -35,8 +34,7 @@ test("brings an old store up to date once, and keeps what is in it", async (t) =
 
   const settings = [];
   for (let start = 0; start < 2; start++) {
-    const driver = new Driver(home);
-    assert.deepEqual(await driver.started(), { ready: true });
+    const driver = await Driver.start(home);
     assert.equal((await driver.call("get_gaming_mode")).ok, true);
     const { realtime_scanned_until, ...others } = (await driver.call("get_settings")).ok;
     settings.push(others);
@@ -50,8 +48,7 @@ test("brings an old store up to date once, and keeps what is in it", async (t) =
 });
 
 test("a hundred waiting commands hold nobody up, and end with the input", async (t) => {
-  const driver = new Driver(privateHome(t));
-  await driver.started();
+  const driver = await Driver.start(privateHome(t));
   for (let i = 0; i < 100; i++) driver.send({ id: `wait ${i}`, command: "wait", args: { milliseconds: 600_000 } });
   assert.equal((await driver.call("get_install_source")).ok, "direct");
   assert.deepEqual((await driver.call("get_activity_log", { limit: 1 })).ok, []);

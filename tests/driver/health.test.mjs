@@ -5,13 +5,10 @@ import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 test("the service's look at the computer is told as this person may see it, and without it we look ourselves", async (t) => {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
   const service = await ProtectionService.start();
   t.after(() => service.close());
-  driver = new Driver(home, service.environment);
-  await driver.started();
+  const driver = await Driver.start(home, service.environment);
 
   // The stand-in knows no such request.
   const { ok: own } = await driver.call("get_device_health", { fresh: false });

@@ -6,14 +6,12 @@ import { Driver, privateHome } from "./driver.mjs";
 test("trusted drives and allowed apps outlive a restart, and the change after it", async (t) => {
   const home = privateHome(t);
   for (const name of ["First", "Second"]) {
-    const driver = new Driver(home);
-    await driver.started();
+    const driver = await Driver.start(home);
     assert.equal((await driver.call("add_usb_trusted_drive", { label: name })).ok, null);
     assert.equal((await driver.call("add_webcam_whitelist", { process: name })).ok, null);
     await driver.end();
   }
-  const driver = new Driver(home);
-  await driver.started();
+  const driver = await Driver.start(home);
   assert.deepEqual((await driver.call("get_usb_trusted_drives")).ok, ["First", "Second"]);
   assert.deepEqual((await driver.call("get_webcam_whitelist")).ok.slice(19), ["first", "second"]);
   await driver.call("remove_usb_trusted_drive", { label: "First" });
@@ -26,8 +24,7 @@ test("trusted drives and allowed apps outlive a restart, and the change after it
 
 test("the folders that the ransomware shield protects", async (t) => {
   const home = privateHome(t);
-  const driver = new Driver(home);
-  await driver.started();
+  const driver = await Driver.start(home);
   const usual = ["Documents", "Pictures", "Desktop", "Videos", "Music"].map((name) => `${home}/${name}`);
   assert.deepEqual((await driver.call("get_protected_dirs")).ok, usual);
   for (const dir of [`${home}/papers`, `${home}/papers/`, usual[0]]) {
@@ -40,8 +37,7 @@ test("the folders that the ransomware shield protects", async (t) => {
 });
 
 test("the camera guard and the process monitor are not for this system", async (t) => {
-  const driver = new Driver(privateHome(t));
-  await driver.started();
+  const driver = await Driver.start(privateHome(t));
   assert.equal((await driver.call("get_webcam_guard_status")).ok, false);
   assert.deepEqual((await driver.call("get_webcam_events")).ok, []);
   assert.equal((await driver.call("get_process_monitor_status")).ok, false);

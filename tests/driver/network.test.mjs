@@ -4,13 +4,7 @@ import test from "node:test";
 import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
-async function start(t, environment = {}) {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
-  driver = new Driver(privateHome(t), environment);
-  assert.deepEqual(await driver.started(), { ready: true });
-  return driver;
-}
+const start = (t, environment = {}) => Driver.start(privateHome(t), environment);
 
 test("without the service nothing is cut off, and each command says what is missing", async (t) => {
   const driver = await start(t);

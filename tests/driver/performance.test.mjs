@@ -6,9 +6,7 @@ import test from "node:test";
 import { Driver, privateHome } from "./driver.mjs";
 
 test("the figures of the computer agree with the system's and with each other", async (t) => {
-  const driver = new Driver(privateHome(t));
-  t.after(() => driver.end());
-  await driver.started();
+  const driver = await Driver.start(privateHome(t));
   const { ok: health } = await driver.call("get_system_health");
   const { blocks, bsize } = statfsSync("/");
   assert.equal(health.disk_total_bytes, blocks * bsize);
@@ -29,9 +27,7 @@ test("what starts by itself is listed, with this program as its own, and its fol
   const autostart = join(home, ".config/autostart");
   mkdirSync(autostart, { recursive: true });
   writeFileSync(join(autostart, "backup-agent.desktop"), "");
-  const driver = new Driver(home);
-  t.after(() => driver.end());
-  await driver.started();
+  const driver = await Driver.start(home);
   const { ok: items } = await driver.call("get_startup_list");
   assert.deepEqual(
     items.map(({ name, own }) => [name, own]).sort(),

@@ -2,26 +2,22 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
+import { noCloud } from "../cloud/service.mjs";
+import { eicar, putFile } from "../files.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
-// Put together here, so that this file is none.
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
-/** Nobody listens there: the cloud knows nothing. */
-const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
 
 class Computer {
   constructor(t) {
-    t.after(() => this.driver?.end()); // before the home is deleted
     this.home = privateHome(t);
     mkdirSync(join(this.home, "Downloads"));
   }
 
   async start() {
-    this.driver = new Driver(this.home, noCloud);
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home, noCloud);
   }
 
   async restart() {
@@ -30,10 +26,8 @@ class Computer {
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   status = () => this.call("get_protection_status");
@@ -41,10 +35,7 @@ class Computer {
 
   /** Arrives in Downloads, in a folder made a moment before. */
   arrive(name, content = eicar) {
-    const file = join(this.home, "Downloads", name);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
-    return file;
+    return putFile(this.home, join("Downloads", name), content);
   }
 
   async until(what, holds) {

@@ -6,18 +6,17 @@ import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
+import { eicar } from "../files.mjs";
 import { ProtectionService } from "../protection_service/service.mjs";
 import { Driver, build, privateHome } from "./driver.mjs";
 
 test("the status follows the service as it goes away and comes back", async (t) => {
   let driver;
-  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
   const service = await ProtectionService.start();
   t.after(() => service.close());
   const start = async () => {
-    driver = new Driver(home, service.environment);
-    assert.deepEqual(await driver.started(), { ready: true });
+    driver = await Driver.start(home, service.environment);
   };
   const runsInApp = async () => (await driver.call("get_protection_status")).ok.runs_in_app;
 
@@ -38,13 +37,10 @@ test("the status follows the service as it goes away and comes back", async (t) 
 });
 
 test("what the company may see goes to the service that holds the membership", async (t) => {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
   const service = await ProtectionService.start();
   t.after(() => service.close());
-  driver = new Driver(home, service.environment);
-  assert.deepEqual(await driver.started(), { ready: true });
+  const driver = await Driver.start(home, service.environment);
 
   assert.equal((await driver.call("fleet_enroll", { enrollmentKey: "7" })).ok.enrolled, true);
   assert.equal((await driver.call("fleet_share_programs", { share: true })).ok.programs_shared, true);
@@ -62,17 +58,14 @@ test("what the company may see goes to the service that holds the membership", a
 });
 
 /** Put together here, so that this file is none. */
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
 
 test("the service takes over the work and the person's records, and gives the work back when it hangs", async (t) => {
   let driver;
-  t.after(() => driver.end()); // before its home is deleted
   const home = privateHome(t);
   const service = await ProtectionService.start();
   t.after(() => service.close());
   const start = async (environment) => {
-    driver = new Driver(home, environment);
-    assert.deepEqual(await driver.started(), { ready: true });
+    driver = await Driver.start(home, environment);
   };
   const until = async (holds) => {
     while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 100));

@@ -9,9 +9,9 @@ import {
 import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { eicar } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
 const rounds = Number(process.env.ROUNDS ?? 3);
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 
@@ -68,8 +68,7 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
   });
   if (process.env.OLD) await sleep(70_000);
 
-  let driver = new Driver(home);
-  await driver.started();
+  let driver = await Driver.start(home);
 
   const folders = () => watched.flatMap((top) => [top, ...below(top).filter((e) => e.isFolder).map((e) => e.path)]);
   const rename = (from) => {
@@ -141,8 +140,7 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
     done.push("kill");
     await driver.kill();
     happenings.write();
-    driver = new Driver(home);
-    await driver.started();
+    driver = await Driver.start(home);
     await isClean();
   }
   await driver.end();

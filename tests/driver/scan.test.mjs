@@ -3,6 +3,7 @@ import { execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import test from "node:test";
+import { eicar } from "../files.mjs";
 import { build, privateHome } from "./driver.mjs";
 
 /** Packs the test file into a ZIP, that into another, and so on. */
@@ -21,8 +22,6 @@ test("--scan tells the verdict on every file of a folder", (t) => {
   const home = privateHome(t);
   const folder = join(home, "files");
   mkdirSync(folder);
-  // Never whole in this file, which would be a finding itself.
-  const eicar = String.raw`X5O!P%@AP[4\PZX54(P^)7CC)7}$` + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
   const download = "certutil -urlcache -split -f http://x.invalid/a a.exe\r\n";
   const files = {
     "test.com": eicar,

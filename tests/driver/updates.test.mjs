@@ -4,13 +4,7 @@ import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
-async function start(t, environment) {
-  let driver;
-  t.after(() => driver.end()); // before its home is deleted
-  driver = new Driver(privateHome(t), environment);
-  await driver.started();
-  return driver;
-}
+const start = (t, environment) => Driver.start(privateHome(t), environment);
 
 const reference = " Reference QV-[0-9A-F]{6}\\.";
 const notChecked = "Could not check for updates. Check your internet connection and try again.";

@@ -4,9 +4,7 @@ import test from "node:test";
 import { Driver, privateHome } from "./driver.mjs";
 
 test("website addresses are read as browsers read them", async (t) => {
-  const driver = new Driver(privateHome(t));
-  t.after(() => driver.end());
-  await driver.started();
+  const driver = await Driver.start(privateHome(t));
   const starts = ["", "http://", "https://", "HTTPS:\\\\", "https:///", "ftp://", "https://a:b@c@", "https://@"];
   const hosts = [
     ...["example.org", "EXAMPLE.org.", "münchen.example", "faß.example", "例え.テスト", "xn--mnchen-3ya.example"],

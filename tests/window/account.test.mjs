@@ -18,14 +18,14 @@ test("people sign in through their browser and stay signed in until they sign ou
     );
   };
   const first = await Window.open(t, home, cloud.environment);
-  await until("the splash is gone", () => first.run(() => !document.getElementById("splash")));
+  await first.splashIsGone();
   await first.click("//button[.='Sign In']");
   await showsAnna(first);
   await first.close();
 
   const second = await Window.open(t, home, cloud.environment);
   await showsAnna(second);
-  await until("the splash is gone", () => second.run(() => !document.getElementById("splash")));
+  await second.splashIsGone();
   const [token] = cloud.sessions.keys();
   assert.equal(spawnSync("grep", ["-raF", token, home]).status, 1, "the token is nowhere to be read");
   await second.click("//header//button[.='Anna']");

@@ -4,14 +4,11 @@ import { spawn, spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
-import { CloudService } from "../cloud/service.mjs";
+import { CloudService, noCloud } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
+import { eicar } from "../files.mjs";
 import { Window, installBrowser, until } from "./window.mjs";
 
-// Put together here, so that this file is none.
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
-const splashIsGone = (window) =>
-  until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
 
 test("a harmful file is told once, and a click on the notice opens its page", async (t) => {
   const home = privateHome(t);
@@ -21,7 +18,7 @@ test("a harmful file is told once, and a click on the notice opens its page", as
   let seen = "";
   desktop.stdout.on("data", (lines) => (seen += lines));
   const notices = () => seen.split("\n").filter((line) => line.startsWith('{"notification"')).map(JSON.parse);
-  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" });
+  const window = await Window.open(t, home, noCloud);
   await window.shows("This computer is protected");
   await until("the tray has the icon", () => seen.includes("icon"));
 
@@ -52,7 +49,7 @@ test("the privacy page follows who is signed in, and what the service says stays
   const home = privateHome(t);
   installBrowser(home);
   const window = await Window.open(t, home, cloud.environment);
-  await splashIsGone(window);
+  await window.splashIsGone();
   await window.click("//a[.='Privacy']");
   await window.shows("Sign in to have Quelvane watch your email address for data breaches.");
   await window.click("//main//button[.='Sign in']");

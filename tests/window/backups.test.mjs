@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
+import { noCloud } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
 import { Window, until } from "./window.mjs";
 
@@ -13,10 +14,10 @@ test("a file is backed up, changed, restored, and the restore undone", async (t)
   const home = privateHome(t);
   const file = join(home, "plan.txt");
   writeFileSync(file, "first");
-  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" });
+  const window = await Window.open(t, home, noCloud);
   const holds = (content) => until(`the file holds "${content}"`, () => readFileSync(file, "utf8") === content);
   await window.shows("This computer is protected");
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
   await window.click("//a[.='Protection']");
 
   await window.shows("No backups yet.");

@@ -34,7 +34,7 @@ test("a search outlives its page, its files stay with a reason, and the program 
     writeFileSync(file, "f".repeat(200_000));
   }
   const window = await Window.open(t, home);
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
   const goToPage = () =>
     window.run(() =>
       document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "7", ctrlKey: true, bubbles: true })),

@@ -4,11 +4,11 @@ import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
 import { PrivateKeyring } from "../driver/keyring.mjs";
-import { Window, until } from "./window.mjs";
+import { Window } from "./window.mjs";
 
 async function openSettings(test, home, environment) {
   const window = await Window.open(test, home, environment);
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
   await window.click("//nav//*[.='Settings']");
   return window;
 }

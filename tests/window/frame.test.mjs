@@ -10,7 +10,7 @@ test("the splash gives way to the frame, and the theme survives a restart", asyn
   const home = privateHome(t);
   const first = await Window.open(t, home);
   await first.shows("Dashboard");
-  await until("the splash is gone", () => first.run(() => !document.getElementById("splash")));
+  await first.splashIsGone();
   assert.equal(await first.run(() => document.documentElement.className), "dark");
   await first.click("//a[.='Settings']");
   await first.click("//label[.='Light']");

@@ -3,11 +3,11 @@ import assert from "node:assert/strict";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
+import { noCloud } from "../cloud/service.mjs";
 import { dataFolder, privateHome } from "../driver/driver.mjs";
+import { eicar } from "../files.mjs";
 import { Window, until } from "./window.mjs";
 
-// Put together here, so that this file is none.
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
 
 test("with text twice as large, a long name keeps its ending, is copied whole, and nothing covers it", async (t) => {
   const home = privateHome(t);
@@ -15,9 +15,9 @@ test("with text twice as large, a long name keeps its ending, is copied whole, a
   mkdirSync(folder);
   mkdirSync(dataFolder(home), { recursive: true });
   writeFileSync(join(dataFolder(home), "quarantine_vault"), "no folder: nothing can be moved into it");
-  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9", GDK_DPI_SCALE: "2" });
+  const window = await Window.open(t, home, { ...noCloud, GDK_DPI_SCALE: "2" });
   await window.shows("This computer is protected");
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
 
   const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(4)}invoice.pdf.com`;
   writeFileSync(join(folder, name), eicar);

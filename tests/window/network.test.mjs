@@ -18,7 +18,7 @@ async function start(t) {
   t.after(() => window?.close()); // before its home is deleted
   const home = privateHome(t);
   window = await Window.open(t, home, { ...cloud.environment, ...service.environment });
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
   const openPage = (page) =>
     promisify(execFile)(program, [`quelvane.desktop:open/${page}`], { env: environmentOf(home), timeout: 10_000 });
   return { service, cloud, window, openPage };

@@ -4,24 +4,24 @@ import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
+import { noCloud } from "../cloud/service.mjs";
 import { dataFolder, privateHome } from "../driver/driver.mjs";
+import { eicar } from "../files.mjs";
 import { ProtectionService } from "../protection_service/service.mjs";
-import { Window, until } from "./window.mjs";
+import { Window } from "./window.mjs";
 
-// Put together here, so that this file is none.
-const eicar = "X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + "EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*";
 
 test("header, sidebar and pages agree on how the computer stands, from protected to a threat and after it", async (t) => {
   const home = privateHome(t);
   mkdirSync(join(home, "Downloads"));
   mkdirSync(dataFolder(home), { recursive: true });
   writeFileSync(join(dataFolder(home), "quarantine_vault"), "no folder: nothing can be moved into it");
-  const window = await Window.open(t, home, { QUELVANE_API_BASE_URL: "http://127.0.0.1:9" });
+  const window = await Window.open(t, home, noCloud);
   const shows = async (...texts) => {
     for (const text of texts) await window.shows(text);
   };
   await shows("This computer is protected", "Protected\n");
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
 
   await window.click("//a[.='Protection']");
   await shows("All 3 modules that work on this Mac are on.", "100/100");

@@ -3,7 +3,7 @@ import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
 import { ProtectionService } from "../protection_service/service.mjs";
-import { Window, installBrowser, until } from "./window.mjs";
+import { Window, installBrowser } from "./window.mjs";
 
 test("people set, change and turn off the uninstall password, and forget it with a new sign-in", async (t) => {
   const cloud = await CloudService.start();
@@ -14,7 +14,7 @@ test("people set, change and turn off the uninstall password, and forget it with
   const home = privateHome(t);
   installBrowser(home);
   const window = await Window.open(t, home, { ...cloud.environment, ...service.environment });
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
   await window.click("//button[.='Sign In']");
   await window.shows("Anna");
 

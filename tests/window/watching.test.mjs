@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { dataFolder, privateHome } from "../driver/driver.mjs";
-import { Window, environmentOf, program, until } from "./window.mjs";
+import { Window, environmentOf, program } from "./window.mjs";
 
 const removed = (id, removed_at, more = {}) => ({
   id,
@@ -21,7 +21,7 @@ test("what was removed is listed newest first, and stays as it was when it can't
   const home = privateHome(t);
   const window = await Window.open(t, home);
   await window.shows("Dashboard");
-  await until("the splash is gone", () => window.run(() => !document.getElementById("splash")));
+  await window.splashIsGone();
   const file = join(dataFolder(home), "watching_removed.json");
   const records = JSON.stringify([
     removed("second", "2025-02-01T10:00:00+00:00"),

@@ -116,6 +116,11 @@ export class Window {
     return until(`the page shows "${text}"`, async () => (await this.text()).includes(text));
   }
 
+  /** Until then it takes every click. */
+  splashIsGone() {
+    return until("the splash is gone", () => this.run(() => !document.getElementById("splash")));
+  }
+
   /** Clicks, as a person would, the first element that the XPath finds, once it shows. */
   async click(xpath) {
     await until(`${xpath} was clicked`, async () => {

@@ -4,7 +4,8 @@ import { beforeEach, expect, test } from "vitest";
 import type { FileSearchProgress, ListedFile } from "../src/core/features/cleanup";
 import { tellLeftOut, tellProgress } from "../src/formats/fileSearches";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
-import { DuplicateFiles, LargeFiles } from "../src/pages/performance/FileSearches";
+import { DuplicateFiles } from "../src/pages/performance/DuplicateFiles";
+import { LargeFiles } from "../src/pages/performance/LargeFiles";
 import { duplicateFiles, largeFiles } from "../src/stores/fileSearches";
 import { fakeCore, later, settle } from "./fakeCore";
 

@@ -58,6 +58,20 @@ test("a typed key joins, shows what is shared before, and stays when it was refu
   expect(screen.getByText(/Sending the first report… · reports every 5 minutes/)).toBeTruthy();
 });
 
+test("what came of a report that was asked for shows at once", async () => {
+  vi.useFakeTimers();
+  const { answers } = fakeCore({
+    fleet_status: { ...member, last_report_at: new Date().toISOString() },
+    fleet_invitation: null,
+    fleet_report_now: null,
+  });
+  await open(<Organisation />);
+  await act(async () => button("Report now").click());
+  answers.fleet_status = { ...member, last_error: "Last report failed: Not today." };
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  screen.getByText("Last report failed: Not today.");
+});
+
 test("leaving asks first, says why it failed, and shows what the console could not be told", async () => {
   const core = fakeCore({ fleet_status: member, fleet_invitation: null });
   await open(<Organisation />);

@@ -302,3 +302,12 @@ test("all files are quarantined at once, and one that stays says why", async () 
   expect(await outcome).toBe("1 file is still in place: The file is no longer there.");
   expect(callsOf("quarantine_reported_threat")).toHaveLength(2);
 });
+
+test("a check that something else ordered is only seen by who wants to scan meanwhile", async () => {
+  const running = progress({ scan_type: "recheck" });
+  core({ get_scan_progress: running, start_scan: () => Promise.reject("A scan is already running.") });
+  await scan.join();
+  expect(scan.get().status).toBe("idle");
+  await scan.start("quick");
+  expect(scan.get()).toMatchObject({ status: "scanning", scanType: "recheck" });
+});

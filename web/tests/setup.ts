@@ -8,7 +8,8 @@ beforeEach(() => {
   window.matchMedia = vi.fn(
     (query: string) => Object.assign(new EventTarget(), { matches: false, media: query }) as MediaQueryList,
   );
-  // Nor does it lay anything out: no part of a list comes into sight.
+  // Nor does it lay anything out: no part of a list comes into sight, and nothing scrolls.
+  Element.prototype.scrollIntoView = () => {};
   window.IntersectionObserver = class {
     observe() {}
     disconnect() {}

@@ -4,6 +4,7 @@
 #include <glib.h>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
@@ -38,10 +39,9 @@ bool is_encrypted(fs::path device, int depth = 0) {
   if (fs::exists(device / "partition", none)) device = device.parent_path();
   if (files::read(device / "dm/uuid", 4096).value_or("").starts_with("CRYPT-")) return true;
   bool has_any = false;
-  for (fs::directory_iterator below(device / "slaves", none), end; !none && below != end;
-       below.increment(none)) {
+  for (const auto& below : FolderEntries(device / "slaves")) {
     std::error_code missing;
-    if (depth == kDeepest || !is_encrypted(fs::canonical(below->path(), missing), depth + 1)) return false;
+    if (depth == kDeepest || !is_encrypted(fs::canonical(below.path(), missing), depth + 1)) return false;
     has_any = true;
   }
   return has_any;

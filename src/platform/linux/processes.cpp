@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/text.h"
 #include "platform/linux/running_file.h"
 #include "platform/linux/ticks.h"
@@ -91,12 +92,10 @@ std::optional<Process> read_process(int id, const std::filesystem::path& folder)
 
 std::vector<Process> running_processes() {
   std::vector<Process> processes;
-  std::error_code failure;
-  std::filesystem::directory_iterator entries("/proc", failure);
-  for (; !failure && entries != std::filesystem::directory_iterator(); entries.increment(failure)) {
-    const auto id = whole_number<int>(entries->path().filename().native());
+  for (const auto& entry : FolderEntries("/proc")) {
+    const auto id = whole_number<int>(entry.path().filename().native());
     if (!id) continue;
-    if (auto process = read_process(*id, entries->path())) processes.push_back(std::move(*process));
+    if (auto process = read_process(*id, entry.path())) processes.push_back(std::move(*process));
   }
   return processes;
 }

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/text.h"
 #include "platform/firewall.h"
 #include "platform/linux/disk_encryption.h"
@@ -62,9 +63,8 @@ std::vector<fs::path> lightdm_settings(const fs::path& root) {
   for (const char* folder :
        {"usr/share/lightdm/lightdm.conf.d", "etc/xdg/lightdm/lightdm.conf.d", "etc/lightdm/lightdm.conf.d"}) {
     std::vector<fs::path> found;
-    std::error_code none;
-    for (fs::directory_iterator file(root / folder, none), end; !none && file != end; file.increment(none))
-      if (file->path().extension() == ".conf") found.push_back(file->path());
+    for (const auto& file : FolderEntries(root / folder))
+      if (file.path().extension() == ".conf") found.push_back(file.path());
     std::ranges::sort(found);
     std::ranges::move(found, std::back_inserter(all));
   }

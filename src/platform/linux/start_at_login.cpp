@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "platform/linux/user_folders.h"
 #include "platform/program.h"
 
@@ -65,10 +66,8 @@ std::vector<std::filesystem::path> login_entries() {
   const Result<std::filesystem::path> folder = autostart_folder();
   if (!folder.ok()) return {};
   std::vector<std::filesystem::path> found;
-  std::error_code failure;
-  std::filesystem::directory_iterator entries(*folder, failure);
-  for (; !failure && entries != std::filesystem::directory_iterator(); entries.increment(failure)) {
-    if (entries->path().extension() == ".desktop") found.push_back(entries->path());
+  for (const auto& entry : FolderEntries(*folder)) {
+    if (entry.path().extension() == ".desktop") found.push_back(entry.path());
   }
   return found;
 }

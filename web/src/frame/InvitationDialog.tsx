@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Invitation } from "../core/features/fleet";
 import { showName } from "../formats/paths";
+import { ErrorLine } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
 import { account } from "../stores/account";
 import { fleet, membership } from "../stores/fleet";
@@ -64,11 +65,7 @@ function Question({ of, shared, putOff }: { of: Invitation; shared: string[]; pu
             Quelvane on this computer to run a scan, mark an alert reviewed, or quarantine a file it flagged.{" "}
             {words.advice} "Not on this computer".
           </p>
-          {refused && (
-            <p className="error" role="alert">
-              {refused}
-            </p>
-          )}
+          <ErrorLine>{refused}</ErrorLine>
           <div className="actions">
             <button className="button" disabled={busy !== null} onClick={membership.decline}>
               Not on this computer

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { askWindow, invoke } from "../core/call";
 import { platform } from "../core/platform";
-import { membershipOf } from "../formats/fleet";
+import { membershipOf } from "../formats/company";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";

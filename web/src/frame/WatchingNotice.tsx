@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { showName } from "../formats/paths";
+import { showCompany } from "../formats/company";
 import { Dialog } from "../parts/Dialog";
 import { ErrorText } from "../parts/ErrorText";
 import { fleet, membership } from "../stores/fleet";
@@ -13,8 +13,7 @@ export function WatchingNotice() {
   const [putOff, setPutOff] = useState(false);
   if (!status?.enrolled || status.watching_told !== false || putOff) return null;
 
-  const unnamed = status.own ? "Your workspace" : "Your organisation";
-  const organization = status.organization ? showName(status.organization) : unnamed;
+  const organization = showCompany(status);
   return (
     <Dialog labelledBy="watching" describedBy="watched" onDismiss={() => setPutOff(true)}>
       <h2 id="watching">{organization} now sees What's Watching</h2>

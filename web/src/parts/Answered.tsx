@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { Answer } from "../stores/answer";
+import { ErrorLine } from "./ErrorText";
 import { Skeleton } from "./Skeleton";
 
 interface Props<Value> {
@@ -14,9 +15,7 @@ export function Answered<Value>({ answer: { value, error }, fetch, children }: P
   if (error === null) return <Skeleton />;
   return (
     <div className="setting">
-      <p className="error" role="alert">
-        {error}
-      </p>
+      <ErrorLine>{error}</ErrorLine>
       <button className="button small" onClick={() => fetch()}>
         Try again
       </button>

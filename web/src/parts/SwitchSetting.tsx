@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { Switch } from "./Switch";
 
 interface Props {
   name: string;
@@ -16,14 +17,7 @@ export function SwitchSetting({ name, on, change, children }: Props) {
         <strong>{name}</strong>
         {children}
       </span>
-      <input
-        type="checkbox"
-        role="switch"
-        className="switch"
-        aria-label={name}
-        checked={on}
-        onChange={(event) => change(event.target.checked)}
-      />
+      <Switch name={name} on={on} change={change} />
     </label>
   );
 }

@@ -110,15 +110,14 @@ export const scan = createStore(initial, ({ get, set }) => {
       const status = isRunning(get()) ? "idle" : get().status;
       set({ status, error: errorText(error), errorOf: type, starting: false });
       // Another scan may be in its way.
-      await join();
+      await follow(SCAN_TYPES);
     }
   }
 
-  /** Follows a scan that something else started, such as the schedule. */
-  async function join() {
+  async function follow(types: string[]) {
     if (busy()) return;
     const progress = await invoke("get_scan_progress").catch(() => null);
-    if (!progress || busy() || !isRunning(progress) || !SCAN_TYPES.includes(progress.scan_type)) return;
+    if (!progress || busy() || !isRunning(progress) || !types.includes(progress.scan_type)) return;
     begin(progress.scan_type as ScanType, {});
     set(fromAnswer(progress));
     watch();
@@ -239,7 +238,9 @@ export const scan = createStore(initial, ({ get, set }) => {
 
   return {
     start,
-    join,
+    /** Follows a scan that something else started, such as the schedule. A check that a company's console ordered stays
+     * as quiet as the one before a decision. */
+    join: () => follow(SCAN_TYPES.filter((type) => type !== "recheck")),
     pause: () => control("pause_scan", "paused"),
     resume: () => control("resume_scan", "scanning"),
     cancel: () => control("cancel_scan"),

@@ -4,6 +4,7 @@ import type { DeviceHealth } from "../../core/features/deviceHealth";
 import type { HealthStatus } from "../../core/features/websiteCheck";
 import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Working } from "../../parts/Working";
 import { createAnswer } from "../../stores/answer";
 import { useStore } from "../../stores/store";
@@ -90,11 +91,7 @@ interface StandingProps {
 /** What needs a look leads the page; without it the page has its title. */
 function Standing({ health, error, button }: StandingProps) {
   const worst = health && worstOf(health);
-  const failed = error && (
-    <p className="error" role="alert">
-      The health check did not run: {error}
-    </p>
-  );
+  const failed = error && <ErrorLine>The health check did not run: {error}</ErrorLine>;
   const checked = health && `Checked ${showDateAndTime(health.checked_at)}.`;
   if (worst === "warning" || worst === "failing") {
     return (

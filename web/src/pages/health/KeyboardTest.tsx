@@ -1,5 +1,6 @@
 import { useEffect, useReducer, useRef, type CSSProperties } from "react";
 import { Dialog } from "../../parts/Dialog";
+import { Switch } from "../../parts/Switch";
 import { MAIN, NAVIGATION, NUMBER_PAD, isOnNumberPad, shownCodes, type Key } from "./keys";
 
 interface Test {
@@ -87,13 +88,7 @@ export function KeyboardTest({ close }: { close(): void }) {
         <div className="pad">
           <label className="setting">
             <strong>Number pad</strong>
-            <input
-              type="checkbox"
-              role="switch"
-              className="switch"
-              checked={numberPad}
-              onChange={(event) => happen({ numberPad: event.target.checked })}
-            />
+            <Switch on={numberPad} change={(on) => happen({ numberPad: on })} />
           </label>
           {numberPad ? (
             <div className="numbers" aria-hidden="true">

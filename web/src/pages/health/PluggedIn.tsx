@@ -1,6 +1,7 @@
 import type { Arrival, ConnectedDevices, Display, UsbDrive } from "../../core/features/deviceHealth";
 import { showDate, showTime } from "../../formats/dates";
 import { showSize } from "../../formats/numbers";
+import { ErrorLine } from "../../parts/ErrorText";
 import type { Answer } from "../../stores/answer";
 import { HealthSection, Status } from "./HealthSection";
 
@@ -21,9 +22,7 @@ export function PluggedIn({ value, error }: Answer<ConnectedDevices>) {
         <section className="section nameless">
           <div>
             {error ? (
-              <p className="error" role="alert">
-                What is plugged in was not checked: {error}
-              </p>
+              <ErrorLine>What is plugged in was not checked: {error}</ErrorLine>
             ) : (
               <p role="status">Asking this computer…</p>
             )}

@@ -1,6 +1,7 @@
 import { useState, type FormEvent } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { WebsiteVerdict } from "../../core/features/websiteCheck";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Working } from "../../parts/Working";
 import { VerdictView } from "./VerdictView";
 
@@ -64,11 +65,7 @@ export function WebsiteCheck() {
             Looking from this computer and from our server. It takes a few seconds, twenty at most.
           </Working>
         )}
-        {error && (
-          <p className="error" role="alert">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
         {result && <VerdictView {...result} />}
         <small className="aside">
           This computer and our server each connect to the website, look at its certificate and close the

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { errorText, invoke } from "../../core/call";
 import { showSize } from "../../formats/numbers";
+import { ErrorLine } from "../../parts/ErrorText";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
 import { OutcomeNotice } from "./OutcomeNotice";
@@ -32,11 +33,7 @@ export function Browsers() {
         return (
           <>
             {outcome && <OutcomeNotice of={outcome} />}
-            {error !== null && (
-              <p className="error" role="alert">
-                {error}
-              </p>
-            )}
+            <ErrorLine>{error}</ErrorLine>
             {found.length === 0 && <p>No browser caches detected</p>}
             <ul>
               {found.map(({ browser, cache_size_bytes }) => (

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { JunkCleaned, JunkSummary } from "../../core/features/cleanup";
 import { counted, showSize } from "../../formats/numbers";
+import { ErrorLine } from "../../parts/ErrorText";
 import { confirmation } from "../../stores/confirmation";
 import { checks } from "../../stores/performance";
 import { useStore } from "../../stores/store";
@@ -56,11 +57,7 @@ export function Junk() {
         {(junk) => (
           <>
             {outcome && <OutcomeNotice of={outcome} />}
-            {error !== null && (
-              <p className="error" role="alert">
-                {error}
-              </p>
-            )}
+            <ErrorLine>{error}</ErrorLine>
             {junk.categories.length > 0 ? (
               <ul>
                 {junk.categories.map(({ name, file_count, folder_count, size_bytes }) => (

@@ -73,7 +73,7 @@ export function Processes({ list, figure, ended }: Props) {
             <span>{name}</span>
             <span>PID {process.pid}</span>
             <span className="actions">
-              <span className="number">
+              <span>
                 {figure === "memory" ? (
                   showSize(process.memory_bytes)
                 ) : (

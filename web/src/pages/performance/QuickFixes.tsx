@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { QuickFix, QuickFixOutcome, ShortcutSetting } from "../../core/features/performance";
-import { ErrorText } from "../../parts/ErrorText";
+import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { confirmation, type Question } from "../../stores/confirmation";
 import { QUICK_FIXES, quickFixRequest } from "../../stores/quickFixes";
 import { useStore } from "../../stores/store";
@@ -103,11 +103,7 @@ export function QuickFixes() {
             </li>
           ))}
         </ul>
-        {unreadable !== null && (
-          <p className="error" role="alert">
-            The shortcuts could not be read: {unreadable}
-          </p>
-        )}
+        {unreadable !== null && <ErrorLine>The shortcuts could not be read: {unreadable}</ErrorLine>}
         <small className="aside">
           A shortcut works from any program. One for a restart opens Quelvane and asks first, as the button
           does. Screen glitchy or frozen? Press Win+Ctrl+Shift+B: Windows restarts the graphics driver.

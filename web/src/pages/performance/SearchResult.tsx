@@ -3,6 +3,7 @@ import type { ListedFile, SearchCounts } from "../../core/features/cleanup";
 import { tellLeftOut, tellProgress, type Moved } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
 import { Working } from "../../parts/Working";
@@ -37,11 +38,7 @@ export function SearchResult<Found extends SearchCounts>({ of, stop, tell, child
           {text}
         </Working>
       )}
-      {error !== null && (
-        <p className="error" role="alert">
-          The search did not run: {error}
-        </p>
-      )}
+      {error !== null && <ErrorLine>The search did not run: {error}</ErrorLine>}
       {found && !running && (
         <>
           <p>

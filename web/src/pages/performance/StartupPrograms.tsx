@@ -6,6 +6,7 @@ import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
+import { Switch } from "../../parts/Switch";
 import { useFolder } from "../../parts/useFolder";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
@@ -92,14 +93,11 @@ function Item({ of: item, changing, change }: ItemProps) {
             Change in Windows
           </button>
         ) : (
-          <input
-            type="checkbox"
-            role="switch"
-            className="switch"
-            aria-label={`${showName(name)} starts with this computer`}
-            checked={item.enabled}
+          <Switch
+            name={`${showName(name)} starts with this computer`}
+            on={item.enabled}
+            change={set}
             disabled={changing}
-            onChange={(event) => set(event.target.checked)}
           />
         )}
         {item.path && <Menu of={name} choices={[{ label: "Open folder", choose: folder.open }]} />}

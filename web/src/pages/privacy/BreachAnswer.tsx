@@ -3,6 +3,7 @@ import type { Breach } from "../../core/features/breaches";
 import { showDay } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { ErrorLine } from "../../parts/ErrorText";
 import { account } from "../../stores/account";
 import type { createBreachWatch } from "../../stores/breachWatch";
 import { useStore } from "../../stores/store";
@@ -88,9 +89,7 @@ function Failed({ error, again }: { error: string; again(): unknown }) {
     <header className="lead">
       <div>
         <h1>{QUESTION}</h1>
-        <p className="error" role="alert">
-          {error}
-        </p>
+        <ErrorLine>{error}</ErrorLine>
         <div className="actions">
           <button className="button" onClick={() => again()}>
             Try again

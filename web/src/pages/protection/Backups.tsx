@@ -1,7 +1,7 @@
 import { useEffect, useId, useState } from "react";
 import type { BackupEntry, BackupStats } from "../../core/features/backups";
 import { showCount, showSize } from "../../formats/numbers";
-import { ErrorText } from "../../parts/ErrorText";
+import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
 import { Skeleton } from "../../parts/Skeleton";
@@ -36,9 +36,7 @@ export function Backups() {
     <section className="section control" id="backups">
       <h2 id={title}>File Backup & Rollback</h2>
       {!value && failure ? (
-        <p className="error" role="alert">
-          {failure}
-        </p>
+        <ErrorLine>{failure}</ErrorLine>
       ) : !value ? (
         <Skeleton />
       ) : files.length > 0 ? (

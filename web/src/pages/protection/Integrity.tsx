@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { IntegrityReport } from "../../core/features/protection";
 import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { ErrorLine } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { integrity } from "../../stores/integrity";
 import { useStore } from "../../stores/store";
@@ -21,9 +22,7 @@ export function Integrity() {
     <section className="section control">
       <h2>Self-Protection & Integrity</h2>
       {error !== null ? (
-        <p className="error" role="alert">
-          The check did not run: {error}
-        </p>
+        <ErrorLine>The check did not run: {error}</ErrorLine>
       ) : report ? (
         <Outcome of={report} />
       ) : (

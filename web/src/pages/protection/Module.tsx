@@ -3,6 +3,7 @@ import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
+import { Switch } from "../../parts/Switch";
 import { protection } from "../../stores/protection";
 import { useStore } from "../../stores/store";
 
@@ -35,14 +36,7 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
             Start again
           </button>
         )}
-        <input
-          type="checkbox"
-          role="switch"
-          className="switch"
-          aria-label={name}
-          checked={enabled}
-          onChange={() => protection.toggleModule(id)}
-        />
+        <Switch name={name} on={enabled} change={() => protection.toggleModule(id)} />
       </span>
     </section>
   );

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { SetupCheck, SetupResult } from "../../core/features/setupChecks";
 import { counted, showCount } from "../../formats/numbers";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { Tally, type Mark } from "../../parts/Tally";
 import { setupChecks } from "../../stores/setupChecks";
@@ -37,9 +38,7 @@ export function SetupChecks() {
     <section className="section control" id="setup">
       <h2>System Vulnerability Check</h2>
       {error !== null ? (
-        <p className="error" role="alert">
-          The check did not run: {error}
-        </p>
+        <ErrorLine>The check did not run: {error}</ErrorLine>
       ) : result ? (
         <Figures of={result} />
       ) : (

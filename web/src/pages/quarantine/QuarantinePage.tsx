@@ -3,7 +3,7 @@ import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
 import { counted } from "../../formats/numbers";
 import { DetectionList } from "../../parts/DetectionList";
-import { ErrorText } from "../../parts/ErrorText";
+import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
 import { ReviewRecord } from "../../parts/ReviewRecord";
@@ -112,9 +112,7 @@ function NoFiles() {
         </p>
       ) : error ? (
         <>
-          <p className="error" role="alert">
-            {error}
-          </p>
+          <ErrorLine>{error}</ErrorLine>
           <button className="button small" onClick={quarantine.fetch}>
             Try again
           </button>

@@ -1,4 +1,4 @@
-import { useEffect, useState, type FormEvent } from "react";
+import { useEffect, useState, type FormEvent, type SyntheticEvent } from "react";
 import type { FleetStatus, Invitation } from "../../core/features/fleet";
 import { showName } from "../../formats/paths";
 import { FieldSetting } from "../../parts/FieldSetting";
@@ -89,8 +89,15 @@ function WhatJoiningShares({ items, inSight }: { items: string[]; inSight: boole
     if (inSight) setOpen(true);
   }, [inSight]);
 
+  function toggled({ currentTarget: list }: SyntheticEvent<HTMLDetailsElement>) {
+    setOpen(list.open);
+    // It opens below the key, which may be the last thing that the window shows.
+    const isHere = list.parentElement!.contains(document.activeElement);
+    if (list.open && isHere) list.scrollIntoView({ block: "nearest" });
+  }
+
   return (
-    <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
+    <details className="more" open={open} onToggle={toggled}>
       <summary>
         <Icon name="right" />
         Joining shares this with the people who manage the workspace:

@@ -1,5 +1,5 @@
 import type { FleetStatus } from "../../core/features/fleet";
-import { showName } from "../../formats/paths";
+import { companyOf } from "../../formats/company";
 import { Dialog } from "../../parts/Dialog";
 import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
@@ -10,7 +10,6 @@ import { useStore } from "../../stores/store";
 export function LeaveQuestion({ of, close }: { of: FleetStatus; close(): void }) {
   const busy = useStore(membership, (state) => state.busy);
   const refused = useStore(fleet, (state) => state.refused);
-  const unnamed = of.own ? "your workspace" : "your organisation";
 
   return (
     <Dialog
@@ -21,7 +20,7 @@ export function LeaveQuestion({ of, close }: { of: FleetStatus; close(): void })
     >
       <h2 id="leave">
         <Icon name="warning" />
-        Leave {of.organization ? showName(of.organization) : unnamed}?
+        Leave {companyOf(of)}?
       </h2>
       <p id="leaving">
         {of.own

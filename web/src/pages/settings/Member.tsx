@@ -1,15 +1,14 @@
 import { useState } from "react";
-import { invoke } from "../../core/call";
 import type { FleetStatus } from "../../core/features/fleet";
 import { showAge } from "../../formats/dates";
-import { membershipOf } from "../../formats/fleet";
+import { membershipOf } from "../../formats/company";
 import { Icon } from "../../parts/Icon";
 import { fleet, membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
 import { LeaveQuestion } from "./LeaveQuestion";
 
 /** How this computer stands with the company or workspace that it is in. */
-export function Member({ of: status }: { of: FleetStatus }) {
+export function Member({ of: status, reportNow }: { of: FleetStatus; reportNow(): void }) {
   const busy = useStore(membership, (state) => state.busy);
   const [leaving, setLeaving] = useState(false);
   const { own, organization, last_report_at, last_error, programs_shared, shared } = status;
@@ -33,7 +32,7 @@ export function Member({ of: status }: { of: FleetStatus }) {
           </small>
           {last_error && <small className="concern">{last_error}</small>}
         </span>
-        <button className="button small" onClick={() => fleet.change(() => invoke("fleet_report_now"))}>
+        <button className="button small" onClick={reportNow}>
           Report now
         </button>
       </div>

@@ -1,4 +1,5 @@
-import { useEffect } from "react";
+import { useEffect, useRef, useState } from "react";
+import { invoke } from "../../core/call";
 import { whileVisible } from "../../core/whileVisible";
 import { ErrorText } from "../../parts/ErrorText";
 import { account } from "../../stores/account";
@@ -8,25 +9,48 @@ import { JoinOrganisation } from "./JoinOrganisation";
 import { Member } from "./Member";
 
 const ASK_EVERY_MS = 10_000;
-const ASK_FOR_FIRST_REPORT_EVERY_MS = 1000;
+/** While a report is on its way. */
+const ASK_FOR_REPORT_EVERY_MS = 1000;
+const REPORT_TAKES_MS = 10_000;
 
 /** Which company or workspace this computer reports to, and the ways in and out. */
 export function Organisation() {
   const { value: status, refused } = useStore(fleet, (state) => state);
   const person = useStore(account, (state) => state.user?.user_id);
-  const reporting = status?.enrolled === true && !status.last_report_at && !status.last_error;
-  const askEvery = reporting ? ASK_FOR_FIRST_REPORT_EVERY_MS : ASK_EVERY_MS;
+  const [asked, setAsked] = useState(false);
+  const isFirst = status?.enrolled === true && !status.last_report_at && !status.last_error;
+  const askEvery = isFirst || asked ? ASK_FOR_REPORT_EVERY_MS : ASK_EVERY_MS;
   useEffect(() => whileVisible(fleet.fetch, askEvery), [askEvery]);
   useEffect(() => void membership.look(), [person]);
+  const section = useErrorInSight(refused);
+
+  async function reportNow() {
+    if (!(await fleet.change(() => invoke("fleet_report_now")))) return;
+    setAsked(true);
+    setTimeout(() => setAsked(false), REPORT_TAKES_MS);
+  }
 
   return (
-    <section className="section" id="organisation">
+    <section className="section" id="organisation" ref={section}>
       <h2>Organisation</h2>
       <div>
         {!status && <p>Checking whether this computer is in a workspace…</p>}
-        {status && (status.enrolled ? <Member of={status} /> : <JoinOrganisation of={status} />)}
+        {status?.enrolled && <Member of={status} reportNow={reportNow} />}
+        {status && !status.enrolled && <JoinOrganisation of={status} />}
         <ErrorText>{refused}</ErrorText>
       </div>
     </section>
   );
+}
+
+/** Brings a new error into sight: it stands below all else in the section, often below what the window shows. */
+function useErrorInSight(error: string | null) {
+  const section = useRef<HTMLElement>(null);
+  const before = useRef(error);
+  useEffect(() => {
+    if (error && error !== before.current)
+      section.current!.querySelector(".error:last-child")?.scrollIntoView({ block: "nearest" });
+    before.current = error;
+  }, [error]);
+  return section;
 }

@@ -2,6 +2,7 @@ import { useId, useState, type ReactNode } from "react";
 import type { App, AppStatus, SoftwareCheck } from "../../core/features/software";
 import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
 import { AppRecord, SettledApp } from "./AppRecord";
@@ -50,11 +51,7 @@ function Head({ state, actions }: Props) {
       )}
       {state.view && !check && <NeverChecked state={state} />}
       <LastFailed state={state} />
-      {state.error && (
-        <p className="error" role="alert">
-          {state.error}
-        </p>
-      )}
+      {state.error && <ErrorLine>{state.error}</ErrorLine>}
     </>
   );
   if (!news) {

@@ -28,7 +28,7 @@ export function Battery({ view }: { view: BatteryView | null }) {
                 <span>
                   <strong>{showName(app.name)}</strong> · {WHOSE[app.whose]}
                 </span>
-                <span className="number">{showShare(app.share)}</span>
+                <span>{showShare(app.share)}</span>
               </li>
             ))}
           </ul>

@@ -74,7 +74,7 @@ function Figures({ report: { by, bars, totals, first_use, last_use } }: { report
       <p className="key">
         <span className="used">In use</span>
         <span className="idle">Screen on, nobody at it</span>
-        <span className="out">Not counted</span>
+        <span>Not counted</span>
       </p>
     </>
   );

@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from "react";
 import { showDateAndTime } from "../../formats/dates";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Skeleton } from "../../parts/Skeleton";
 import { useStore } from "../../stores/store";
 import { createUsage, hasReport } from "../../stores/usage";
@@ -20,11 +21,7 @@ export default function UsagePage() {
   const { status, period, report, battery, error, refreshing, starting } = useStore(usage, (state) => state);
   useEffect(() => void usage.open(), [usage]);
 
-  const failure = error && (
-    <p className="error" role="alert">
-      {error}
-    </p>
-  );
+  const failure = error && <ErrorLine>{error}</ErrorLine>;
   if (!status || !status.supported) {
     return (
       <div className="page">

@@ -3,7 +3,7 @@ import type { FleetStatus } from "../../core/features/fleet";
 import type { WatchReport } from "../../core/features/watching";
 import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
-import { showOrganisation } from "../../formats/organisation";
+import { showCompany } from "../../formats/company";
 import { isRemovable } from "../../formats/watching";
 import { Icon } from "../../parts/Icon";
 import { Tally, type Mark } from "../../parts/Tally";
@@ -77,7 +77,7 @@ function tellWhoSees(status: FleetStatus | null): string {
   // Whether the person was told already makes no difference here.
   const isShared = status?.enrolled && typeof status.watching_told === "boolean";
   if (!isShared) return "Read on this computer: nothing here is sent anywhere.";
-  return `Read on this computer. ${showOrganisation(status)} sees this page too, except this app's own line.`;
+  return `Read on this computer. ${showCompany(status)} sees this page too, except this app's own line.`;
 }
 
 /** More marks than these can't be counted. */

@@ -2,6 +2,7 @@ import { invoke } from "../../core/call";
 import type { CheckAnswer, WebProtectionStatus, WebProtectionView } from "../../core/features/webProtection";
 import { showCompany } from "../../formats/company";
 import { Icon } from "../../parts/Icon";
+import { Switch } from "../../parts/Switch";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
 import { CHECKED, tellState } from "./tell";
@@ -45,14 +46,11 @@ export function StopScamSites({ status, goesPast, busy, checked, check, turn, ac
       {isChanging ? (
         <span className="spinner" role="status" aria-label="Changing it" />
       ) : (
-        <input
-          type="checkbox"
-          role="switch"
-          className="switch"
-          aria-label="Web Protection"
-          checked={status.mode === "on"}
+        <Switch
+          name="Web Protection"
+          on={status.mode === "on"}
+          change={turn}
           disabled={busy !== null || status.company !== null}
-          onChange={(event) => turn(event.target.checked)}
         />
       )}
       {state === "on" && (

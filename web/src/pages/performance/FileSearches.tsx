@@ -1,2 +1,0 @@
-export { DuplicateFiles } from "./DuplicateFiles";
-export { LargeFiles } from "./LargeFiles";
