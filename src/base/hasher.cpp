@@ -38,6 +38,13 @@ std::string end(void* context) {
   return hex_lower({reinterpret_cast<const char*>(digest.data()), size});
 }
 
+std::string digest(std::string_view bytes, const EVP_MD* algorithm) {
+  std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+  unsigned int size = 0;
+  require(EVP_Digest(bytes.data(), bytes.size(), digest.data(), &size, algorithm, nullptr));
+  return hex_lower({reinterpret_cast<const char*>(digest.data()), size});
+}
+
 /// A thread hashes many files, one after the other, with the same contexts.
 Digester& digester() {
   thread_local Digester mine;
@@ -58,11 +65,8 @@ std::string hex_lower(std::string_view bytes) {
   return text;
 }
 
-std::string sha256_bytes(std::string_view bytes) {
-  std::array<unsigned char, 32> digest;
-  require(EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, sha256(), nullptr));
-  return hex_lower({reinterpret_cast<const char*>(digest.data()), digest.size()});
-}
+std::string sha256_bytes(std::string_view bytes) { return digest(bytes, sha256()); }
+std::string md5_bytes(std::string_view bytes) { return digest(bytes, md5()); }
 
 FileHashes hash_bytes(std::string_view bytes) {
   digester().update(bytes);
@@ -104,20 +108,18 @@ std::string Sha256::finish() {
 
 void Digester::Free::operator()(void* context) const { EVP_MD_CTX_free(evp(context)); }
 
-Digester::Digester() : sha256_(EVP_MD_CTX_new()), md5_(EVP_MD_CTX_new()) {
-  begin(sha256_.get(), sha256());
-  begin(md5_.get(), md5());
+Digester::Digester(bool with_md5) : md5_(with_md5 ? EVP_MD_CTX_new() : nullptr) {
+  if (with_md5) begin(md5_.get(), md5());
 }
 
 void Digester::update(std::string_view piece) {
-  require(EVP_DigestUpdate(evp(sha256_.get()), piece.data(), piece.size()));
-  require(EVP_DigestUpdate(evp(md5_.get()), piece.data(), piece.size()));
+  sha256_.update(piece);
+  if (md5_) require(EVP_DigestUpdate(evp(md5_.get()), piece.data(), piece.size()));
 }
 
 FileHashes Digester::finish() {
-  FileHashes hashes{end(sha256_.get()), end(md5_.get())};
-  begin(sha256_.get(), sha256());
-  begin(md5_.get(), md5());
+  FileHashes hashes{sha256_.finish(), md5_ ? end(md5_.get()) : ""};
+  if (md5_) begin(md5_.get(), md5());
   return hashes;
 }
 

@@ -19,6 +19,7 @@ struct FileHashes {
 
 std::string hex_lower(std::string_view bytes);
 std::string sha256_bytes(std::string_view bytes);
+std::string md5_bytes(std::string_view bytes);
 FileHashes hash_bytes(std::string_view bytes);
 
 /// Reads the file once, from where it stands to its end. A read that fails, or more than `limit` bytes
@@ -42,10 +43,10 @@ class Sha256 {
   std::unique_ptr<void, Free> context_;
 };
 
-/// Both digests of content that comes in pieces.
+/// Both digests of content that comes in pieces, or without the slow MD5: then that stays empty.
 class Digester {
  public:
-  Digester();
+  explicit Digester(bool with_md5 = true);
   void update(std::string_view piece);
   /// Ends it; the next piece begins a new digest.
   FileHashes finish();
@@ -54,7 +55,7 @@ class Digester {
   struct Free {
     void operator()(void* context) const;
   };
-  std::unique_ptr<void, Free> sha256_;
+  Sha256 sha256_;
   std::unique_ptr<void, Free> md5_;
 };
 

@@ -40,6 +40,7 @@ Allowance beginnings{64 * kMebibyte};
 
 /// An entry that was read to its end.
 struct Content {
+  /// With an MD5 when the cloud service is to be asked about it.
   hasher::FileHashes hashes;
   Allowance::Part part;
   std::unique_ptr<char[]> kept;
@@ -111,7 +112,7 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
   auto kept = std::make_unique_for_overwrite<char[]>(held);
   std::size_t kept_size = 0;
   std::array<char, kPiece> forgotten;
-  hasher::Digester digester;
+  std::optional<hasher::Digester> digester;
   uint64_t size = 0;
   while (size <= most && !context_.stop.stop_requested()) {
     std::span<char> piece(kept.get() + kept_size, std::min<uint64_t>(kPiece, held - kept_size));
@@ -120,9 +121,12 @@ std::optional<Content> Walk::read(ZipReader& zip, const ZipEntry& entry, int lev
     piece = piece.first(std::min<uint64_t>(piece.size(), most + 1 - size));
     const auto count = zip.read(piece);
     if (!count) return std::nullopt;
-    if (*count == 0)
-      return Content{digester.finish(), std::move(*part), std::move(kept), kept_size, room > kFirstBytes};
-    digester.update({piece.data(), *count});
+    const std::string_view bytes(piece.data(), *count);
+    // Only the cloud service asks for the slow MD5.
+    if (!digester) digester.emplace(/*with_md5=*/quick_scan_wants(entry.name, bytes));
+    if (bytes.empty())
+      return Content{digester->finish(), std::move(*part), std::move(kept), kept_size, room > kFirstBytes};
+    digester->update(bytes);
     size += *count;
     bytes_ += *count;
     if (is_kept) kept_size += *count;
@@ -146,7 +150,7 @@ void Walk::examine(const ZipEntry& entry, const Content& content, int level) {
       return;
     }
   }
-  if (quick_scan_wants(entry.name, beginning)) inside_.hashes.push_back(content.hashes);
+  if (!content.hashes.md5.empty()) inside_.hashes.push_back(content.hashes);
   if (!is_zip(entry.name)) return;
   if (level < kDeepest) look_through(ByteSource(content.bytes()), level + 1);
   else inside_.looked_inside = false;
@@ -158,9 +162,9 @@ bool is_zip(const std::filesystem::path& path) {
   return text::same_ignoring_case(path.extension().native(), ".zip");
 }
 
-Inside look_inside(const OpenFile& file, const LookContext& context) {
+Inside look_inside(ByteSource source, const LookContext& context) {
   Walk walk(context);
-  walk.look_through(ByteSource(file), 1);
+  walk.look_through(std::move(source), 1);
   return std::move(walk).result();
 }
 

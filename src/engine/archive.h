@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "base/files.h"
 #include "base/hasher.h"
+#include "engine/byte_source.h"
 #include "state/types.h"
 
 namespace db {
@@ -57,8 +57,8 @@ struct Inside {
 /// Whether the name ends in ".zip", in any case. Nothing is read.
 bool is_zip(const std::filesystem::path& path);
 
-/// Never fails: what can't be read is not `looked_inside`. The file's position neither matters nor changes.
-Inside look_inside(const OpenFile& file, const LookContext& context);
+/// Never fails: what can't be read is not `looked_inside`.
+Inside look_inside(ByteSource source, const LookContext& context);
 
 }  // namespace archive
 

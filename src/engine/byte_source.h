@@ -12,11 +12,11 @@
 namespace engine {
 
 /// Bytes that a reader of some format wants in small portions from anywhere: an open file's, through a
-/// buffer, or memory's. Neither is owned.
+/// buffer, or memory's. Neither is owned, and the file's position neither matters nor changes.
 class ByteSource {
  public:
-  explicit ByteSource(const OpenFile& file);
-  explicit ByteSource(std::string_view memory) : size_(memory.size()), window_(memory) {}
+  ByteSource(const OpenFile& file);
+  ByteSource(std::string_view memory) : size_(memory.size()), window_(memory) {}
   ByteSource(ByteSource&&) = default;
 
   /// 0 for a file whose size can't be told.

@@ -114,7 +114,13 @@ inline std::size_t PatternSearch::slot_of(const char* window) const {
 
 /// The next place where a sequence may begin. The last few bytes always may.
 inline std::size_t PatternSearch::next_beginning(std::string_view text, std::size_t at) const {
-  while (at + kLongestWindow <= text.size() && beginnings_[slot_of(text.data() + at)] == 0) ++at;
+  const auto may_begin = [&](std::size_t place) { return beginnings_[slot_of(text.data() + place)]; };
+  constexpr std::size_t kAtOnce = 4;
+  while (at + kAtOnce + kLongestWindow <= text.size() &&
+         (may_begin(at) | may_begin(at + 1) | may_begin(at + 2) | may_begin(at + 3)) == 0) {
+    at += kAtOnce;
+  }
+  while (at + kLongestWindow <= text.size() && may_begin(at) == 0) ++at;
   return at;
 }
 

@@ -73,8 +73,7 @@ float share(uint64_t part, uint64_t whole) {
 
 }  // namespace
 
-std::optional<PeFeatures> extract_pe_features(const OpenFile& file) {
-  ByteSource source(file);
+std::optional<PeFeatures> extract_pe_features(ByteSource source) {
   const uint64_t size = source.size();
   if (size < 64 || is_linux_kernel(source)) return std::nullopt;
   const auto image = read_pe_image(source);

@@ -3,7 +3,7 @@
 #include <array>
 #include <optional>
 
-#include "base/files.h"
+#include "engine/byte_source.h"
 
 namespace engine {
 
@@ -40,8 +40,8 @@ struct PeFeatures {
 };
 
 /// Nothing when the file is no usable Windows program; others cost one short read. A program is read once
-/// from its beginning to its end in small pieces, whatever its size: the caller sets the limit. The file's
-/// position neither matters nor changes. From any thread.
-std::optional<PeFeatures> extract_pe_features(const OpenFile& file);
+/// from its beginning to its end in small pieces, whatever its size: the caller sets the limit. From any
+/// thread.
+std::optional<PeFeatures> extract_pe_features(ByteSource source);
 
 }  // namespace engine

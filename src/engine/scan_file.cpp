@@ -7,6 +7,8 @@
 
 #include "base/ids.h"
 #include "base/logging.h"
+#include "base/md5_lanes.h"
+#include "base/panic.h"
 #include "db/database.h"
 #include "engine/ai.h"
 #include "engine/archive.h"
@@ -28,29 +30,84 @@ static_assert(YaraEngine::kMostContent % kPiece == 0);
 constexpr std::array<std::string_view, 1> kKnownMalware = {
     "275a021bbfb6489e54d471899f7db9d1663fc695ec2fe2a2c4538aabf651fd0f"};
 
-/// One file on its way through the examiners.
+/// What a thread reads files into, again and again.
+template <std::size_t size>
+std::span<char, size> buffer() {
+  thread_local const auto mine = std::make_unique_for_overwrite<char[]>(size);
+  return std::span<char, size>(mine.get(), size);
+}
+
+/// One file on its way: begin(), then digests from the cache or of its content, then examine().
 class Examination {
  public:
   Examination(const std::filesystem::path& path, const Examiners& with) : path_(path), with_(with) {}
 
-  FileScanResult run() {
-    if (with_.store != nullptr && with_.store->is_excluded_path(path_)) return {.settled = true};
-    if (!open() || !digest()) {
-      result_.not_checked = true;
-      return std::move(result_);
+  FileScanResult result() { return std::move(result_); }
+
+  /// False when that was all.
+  bool begin() {
+    if (with_.store != nullptr && with_.store->is_excluded_path(path_)) {
+      result_.settled = true;
+      return false;
     }
+    result_.not_checked = !open();
+    return !result_.not_checked;
+  }
+
+  /// In the cache.
+  bool finds_digests() {
+    if (with_.cache != nullptr) result_.hashes = with_.cache->get_cached_hashes(path_, facts_);
+    result_.reused_hashes = result_.hashes.has_value();
+    return result_.reused_hashes;
+  }
+  uint64_t size() const { return facts_.size; }
+
+  /// Reads the whole file into the room's beginning, and closes it. False when it changes meanwhile, or has
+  /// no size: then there may be something in it all the same.
+  bool read_into(std::span<char> room) {
+    if (facts_.size == 0) return false;
+    const bool may_keep = may_keep_digests();
+    const auto size = files::read_piece_at(file_, 0, room.first(facts_.size));
+    if (!size.ok() || *size < facts_.size || !is_unchanged()) return false;
+    may_keep_ = may_keep;
+    content_ = beginning_ = std::string_view(room.data(), *size);
+    file_ = OpenFile();
+    return true;
+  }
+  std::string_view content() const { return *content_; }
+
+  /// Of what read_into() read.
+  void take_digests(hasher::FileHashes hashes) {
+    result_.hashes = std::move(hashes);
+    if (may_keep_) with_.cache->update(path_, facts_, this->hashes());
+  }
+
+  /// Reads the file piece by piece. False when it can't be read to its end.
+  bool digest() {
+    const bool may_keep = may_keep_digests();
+    result_.hashes = read_whole().optional();
+    result_.not_checked = !result_.hashes;
+    if (result_.not_checked) return false;
+    if (!is_unchanged()) is_whole_ = false;
+    else if (may_keep) with_.cache->update(path_, facts_, hashes());
+    return true;
+  }
+
+  void examine() {
     if (with_.store != nullptr && with_.store->is_trusted(hashes().sha256)) {
-      return {.settled = true, .reused_hashes = result_.reused_hashes};
+      result_ = {.settled = true, .reused_hashes = result_.reused_hashes};
+      return;
     }
+    result_.fully_examined = is_whole_;
     const bool found = ask_known_malware() || ask_engines() ||
                        (!is_operating_system_path(path_.native()) &&
                         (look_into_archive() || ask_rules() || ask_classifier()));
     if (found) result_.archive_entries.clear();
-    return std::move(result_);
   }
 
  private:
   const hasher::FileHashes& hashes() const { return *result_.hashes; }
+  ByteSource source() const { return content_ ? ByteSource(*content_) : ByteSource(file_); }
 
   bool open() {
     Result<OpenFile> opened = files::open_regular(path_);
@@ -62,29 +119,14 @@ class Examination {
     return true;
   }
 
-  bool digest() {
-    result_.fully_examined = true;
-    if (with_.cache != nullptr) result_.hashes = with_.cache->get_cached_hashes(path_, facts_);
-    result_.reused_hashes = result_.hashes.has_value();
-    if (result_.reused_hashes) return true;
-
-    const bool may_keep =
-        with_.cache != nullptr && with_.store != nullptr && with_.cache->may_keep(path_, file_, facts_);
-    result_.hashes = read_whole().optional();
-    if (!result_.hashes) return false;
-    const Result<files::Facts> after = files::facts(file_);
-    const bool unchanged = after.ok() && after->size == facts_.size && after->modified == facts_.modified &&
-                           after->changed == facts_.changed;
-    if (!unchanged) result_.fully_examined = false;
-    else if (may_keep) with_.cache->update(path_, facts_, hashes());
-    return true;
+  bool may_keep_digests() const {
+    return with_.cache != nullptr && with_.store != nullptr && with_.cache->may_keep(path_, file_, facts_);
   }
 
-  /// A thread reads many files into the same memory: the beginning that rules look at, and room for a piece
-  /// of what follows.
-  static char* buffer() {
-    thread_local const auto mine = std::make_unique_for_overwrite<char[]>(YaraEngine::kMostContent + kPiece);
-    return mine.get();
+  bool is_unchanged() const {
+    const Result<files::Facts> now = files::facts(file_);
+    return now.ok() && now->size == facts_.size && now->modified == facts_.modified &&
+           now->changed == facts_.changed;
   }
 
   Result<hasher::FileHashes> read_whole() {
@@ -92,27 +134,29 @@ class Examination {
     const Result<uint64_t> total = read_into(digester);
     hasher::FileHashes hashes = digester.finish();  // after a failure too: it begins anew
     if (!total.ok()) return total.error();
-    beginning_ = std::string_view(buffer(), std::min(*total, YaraEngine::kMostContent));
+    beginning_ = std::string_view(beginning_buffer().data(), std::min(*total, YaraEngine::kMostContent));
     return hashes;
   }
 
   Result<uint64_t> read_into(hasher::Digester& digester) {
     for (uint64_t total = 0;;) {
-      char* const piece = buffer() + std::min(total, YaraEngine::kMostContent);
-      const std::size_t size = TRY(files::read_piece(file_, {piece, kPiece}));
+      const auto piece = beginning_buffer().subspan(std::min(total, YaraEngine::kMostContent)).first(kPiece);
+      const std::size_t size = TRY(files::read_piece(file_, piece));
       total += size;
       if (total > kLargestFile) return error::io(EFBIG);  // it grew
-      digester.update({piece, size});
+      digester.update({piece.data(), size});
       if (size < kPiece) return total;
     }
   }
 
+  /// The beginning that rules look at, and room for a piece of what follows.
+  static std::span<char> beginning_buffer() { return buffer<YaraEngine::kMostContent + kPiece>(); }
+
   /// What rules look at; read now when the digests came from the cache.
   Result<std::string_view> beginning() {
     if (!beginning_) {
-      const std::size_t size =
-          TRY(files::read_piece(file_, {buffer(), std::min(facts_.size, YaraEngine::kMostContent)}));
-      beginning_ = std::string_view(buffer(), size);
+      const auto wanted = beginning_buffer().first(std::min(facts_.size, YaraEngine::kMostContent));
+      beginning_ = std::string_view(wanted.data(), TRY(files::read_piece(file_, wanted)));
     }
     return *beginning_;
   }
@@ -142,7 +186,7 @@ class Examination {
   bool look_into_archive() {
     if (!archive::is_zip(path_)) return false;
     archive::Inside inside = archive::look_inside(
-        file_,
+        source(),
         {.known_digests = kKnownMalware, .store = with_.store, .rules = with_.rules, .stop = with_.stop});
     if (inside.found) {
       logging::warn("{} in {}, inside the ZIP {}", inside.found->name, inside.found->entry, path_.native());
@@ -182,7 +226,7 @@ class Examination {
       return false;
     }
     if (!is_windows_program()) return false;
-    const auto features = extract_pe_features(file_);
+    const auto features = extract_pe_features(source());
     if (!features) return false;
     const auto verdict = with_.classifier->analyze(*features);
     if (!verdict || verdict->label == "Clean") return false;
@@ -197,14 +241,96 @@ class Examination {
   const Examiners& with_;
   OpenFile file_;
   files::Facts facts_;
+  /// The whole file, where it was read into somebody's room.
+  std::optional<std::string_view> content_;
   std::optional<std::string_view> beginning_;
+  bool may_keep_ = false;
+  /// Whether the digests are those of what stands there.
+  bool is_whole_ = true;
   FileScanResult result_;
+};
+
+/// One file must not keep the others from their results.
+template <class Scan>
+void on_its_own(ScannedFile& file, Scan scan) {
+  try {
+    scan(file);
+  } catch (...) {
+    report_panic();
+    file.result = {.not_checked = true};
+  }
+}
+
+/// Small files, read one after the other until there are enough to digest them together.
+class SmallFiles {
+ public:
+  explicit SmallFiles(const std::stop_token& stop) : stop_(stop) {}
+
+  /// Reads the file; its result comes later. False for one that isn't small, or changes meanwhile.
+  bool take(ScannedFile& file, Examination& examination) {
+    constexpr uint64_t kLargest = 128 * 1024;
+    if (examination.size() > kLargest) return false;
+    if (examination.size() > room_.size()) finish();
+    if (!examination.read_into(room_)) return false;
+    contents_.push_back(examination.content());
+    room_ = room_.subspan(examination.size());
+    waiting_.push_back({file, std::move(examination)});
+    return true;
+  }
+
+  /// Gives all of them their results, unless the scan is stopped.
+  void finish() {
+    std::vector<std::string> md5 = hasher::md5_of_each(contents_);
+    for (std::size_t i = 0; i < waiting_.size() && !stop_.stop_requested(); ++i) {
+      on_its_own(waiting_[i].file, [&](ScannedFile& file) {
+        Examination& examination = waiting_[i].examination;
+        examination.take_digests({hasher::sha256_bytes(contents_[i]), std::move(md5[i])});
+        examination.examine();
+        file.result = examination.result();
+      });
+    }
+    waiting_.clear();
+    contents_.clear();
+    room_ = whole_room();
+  }
+
+ private:
+  struct Waiting {
+    ScannedFile& file;
+    Examination examination;
+  };
+  static std::span<char> whole_room() { return buffer<1024 * 1024>(); }
+
+  const std::stop_token& stop_;
+  std::span<char> room_ = whole_room();
+  std::vector<Waiting> waiting_;
+  std::vector<std::string_view> contents_;
 };
 
 }  // namespace
 
 FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with) {
-  return Examination(path, with).run();
+  Examination file(path, with);
+  if (file.begin() && (file.finds_digests() || file.digest())) file.examine();
+  return file.result();
+}
+
+void scan_files(std::span<ScannedFile> files, const Examiners& with,
+                const std::function<void(std::size_t)>& before) {
+  SmallFiles small(with.stop);
+  for (std::size_t place = 0; place < files.size() && !with.stop.stop_requested(); ++place) {
+    before(place);
+    on_its_own(files[place], [&](ScannedFile& file) {
+      Examination examination(file.path, with);
+      if (examination.begin()) {
+        const bool is_known = examination.finds_digests();
+        if (!is_known && small.take(file, examination)) return;
+        if (is_known || examination.digest()) examination.examine();
+      }
+      file.result = examination.result();
+    });
+  }
+  small.finish();
 }
 
 bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result) {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
+#include <span>
 #include <stop_token>
 #include <vector>
 
@@ -52,6 +54,16 @@ struct FileScanResult {
 /// Decides what one file is; the first examiner that finds something is believed. Never waits for a pipe or a
 /// device, and never fails: what goes wrong is in the result. From any thread.
 FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with);
+
+struct ScannedFile {
+  std::filesystem::path path;
+  FileScanResult result;
+};
+
+/// The same for several files, in less time: the small ones among them are read first, and digested together.
+/// Calls `before` with each file's place; whatever is left when `with.stop` is requested stays as it is.
+void scan_files(std::span<ScannedFile> files, const Examiners& with,
+                const std::function<void(std::size_t)>& before);
 
 /// Whether it is an archive whose content nobody saw. The system's own, of which there are thousands, don't
 /// count.

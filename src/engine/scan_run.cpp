@@ -88,11 +88,11 @@ class ScanRun {
     CloudQuestions questions(services_.cloud, rechecks);
     const YaraEngine* const rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr;
     const Examiners examiners = {&services_.cache, &services_.store, rules, &services_.classifier};
-    ScanWorkers workers(files_, [&](const auto& path, uint64_t number, const std::stop_token& stop) {
-      wait_for_turn(path, number, stop);
+    ScanWorkers workers(files_, [&](auto files, uint64_t number, const std::stop_token& stop) {
       Examiners with = examiners;
       with.stop = stop;
-      return scan_file(path, with);
+      engine::scan_files(files, with,
+                         [&](std::size_t place) { wait_for_turn(files[place].path, number + place, stop); });
     });
     if (const Result<> started = workers.start(); !started.ok()) {
       logging::error("The scan could not start: {}", started.error().display());

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <thread>
 
-#include "base/panic.h"
 #include "platform/thread_priority.h"
 
 namespace engine {
 
 namespace {
 
-constexpr std::size_t kChunk = 32;
+constexpr std::size_t kChunk = 64;
 constexpr std::size_t kMostChunksAhead = 256;
 constexpr std::size_t kMostDigestsAhead = 50'000;
 
@@ -60,25 +59,13 @@ std::shared_ptr<ScanWorkers::Chunk> ScanWorkers::next_chunk(const std::stop_toke
 void ScanWorkers::work(const std::stop_token& stop) {
   platform::let_others_go_first();
   while (const auto chunk = next_chunk(stop)) {
-    uint64_t number = chunk->first;
-    for (ScannedFile& file : chunk->files) {
-      if (stop.stop_requested()) return;
-      scan(file, number++, stop);
-    }
+    scan_(chunk->files, chunk->first, stop);
+    if (stop.stop_requested()) return;
+    for (const ScannedFile& file : chunk->files) digests_ += file.result.archive_entries.size();
     const std::lock_guard lock(mutex_);
     chunk->finished = true;
     if (!chunks_.empty() && chunks_.front() == chunk) chunk_finished_.notify_one();
   }
-}
-
-void ScanWorkers::scan(ScannedFile& file, uint64_t number, const std::stop_token& stop) {
-  try {
-    file.result = scan_(file.path, number, stop);
-  } catch (...) {
-    report_panic();  // one file must not keep the others from their results
-    file.result = {.not_checked = true};
-  }
-  digests_ += file.result.archive_entries.size();
 }
 
 }  // namespace engine

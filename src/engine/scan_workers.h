@@ -14,19 +14,13 @@
 
 namespace engine {
 
-struct ScannedFile {
-  std::filesystem::path path;
-  FileScanResult result;
-};
-
 /// Scans files on a thread for each processor, and gives the results in the order of the files, a chunk at a
 /// time. Each thread has a chunk to itself, so that they seldom meet. Nobody waits for the end of another's:
 /// all go on with the next ones, up to a limit on what is kept meanwhile.
 class ScanWorkers {
  public:
-  /// Examines a file, the `number`th from 0. Called on all threads.
-  using Scan =
-      std::function<FileScanResult(const std::filesystem::path&, uint64_t number, std::stop_token stop)>;
+  /// Gives files their results; the first is the `number`th from 0. Called on all threads.
+  using Scan = std::function<void(std::span<ScannedFile> files, uint64_t number, std::stop_token stop)>;
 
   /// `files` belongs to the workers as long as they live.
   ScanWorkers(FoundFiles& files, Scan scan) : files_(files), scan_(std::move(scan)) {}
@@ -46,7 +40,6 @@ class ScanWorkers {
   };
 
   void work(const std::stop_token& stop);
-  void scan(ScannedFile& file, uint64_t number, const std::stop_token& stop);
   /// For the thread that asks; it may have to wait for room. Nothing after the last file.
   std::shared_ptr<Chunk> next_chunk(const std::stop_token& stop);
 

@@ -79,8 +79,10 @@ bool looks_like_utf16(std::string_view content) {
 
 /// As valid UTF-8; nothing for what is no text. `changed` keeps the text when it isn't a part of the content.
 std::optional<std::string_view> decode(std::string_view content, std::string& changed) {
-  if (content.starts_with("\xFF\xFE")) return changed = text::from_utf16(content.substr(2), text::Utf16::LowByteFirst);
-  if (content.starts_with("\xFE\xFF")) return changed = text::from_utf16(content.substr(2), text::Utf16::HighByteFirst);
+  if (content.starts_with("\xFF\xFE"))
+    return changed = text::from_utf16(content.substr(2), text::Utf16::LowByteFirst);
+  if (content.starts_with("\xFE\xFF"))
+    return changed = text::from_utf16(content.substr(2), text::Utf16::HighByteFirst);
   if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
   if (looks_like_utf16(content)) return changed = text::from_utf16(content, text::Utf16::LowByteFirst);
   if (content.find('\0') != std::string_view::npos) return std::nullopt;

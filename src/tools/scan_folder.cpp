@@ -41,8 +41,9 @@ int scan_folder(const std::filesystem::path& folder) {
 
   engine::FoundFiles files;
   engine::walk(std::filesystem::canonical(folder), {}, files, [] { return true; });
-  engine::ScanWorkers workers(files, [&](const auto& path, uint64_t, std::stop_token stop) {
-    return engine::scan_file(path, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)});
+  engine::ScanWorkers workers(files, [&](auto together, uint64_t, std::stop_token stop) {
+    engine::scan_files(together, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)},
+                       [](std::size_t) {});
   });
   if (const Result<> started = workers.start(); !started.ok()) {
     fmt::print(stderr, "{}\n", started.error().display());
