@@ -110,6 +110,7 @@ class Examination {
   ByteSource source() const { return content_ ? ByteSource(*content_) : ByteSource(file_); }
 
   bool open() {
+    opened_at_ = times::now();
     Result<OpenFile> opened = files::open_regular(path_);
     if (!opened.ok()) return false;
     file_ = std::move(opened).value();
@@ -163,6 +164,8 @@ class Examination {
 
   bool found(std::string name, std::string severity, std::string threat_type, Verdict verdict) {
     result_.threat = new_threat(path_, std::move(name), std::move(severity), std::move(threat_type), verdict);
+    // Somebody may have quarantined the file since: then it was taken after this time, and needs nobody else.
+    result_.threat->detected_at = times::rfc3339(opened_at_);
     result_.verdict = verdict;
     return true;
   }
@@ -241,6 +244,7 @@ class Examination {
   const Examiners& with_;
   OpenFile file_;
   files::Facts facts_;
+  times::Time opened_at_;
   /// The whole file, where it was read into somebody's room.
   std::optional<std::string_view> content_;
   std::optional<std::string_view> beginning_;

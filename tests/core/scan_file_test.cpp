@@ -61,6 +61,18 @@ TEST_F(ScanFile, TheFirstExaminerThatFindsSomethingIsBelieved) {
   }
 }
 
+TEST_F(ScanFile, AThreatIsAsOldAsTheLookAtItsFile) {
+  std::vector<engine::ScannedFile> files = {{write("first.com", eicar()), {}},
+                                            {write("second", "plain"), {}}};
+  std::string second_begins;
+  engine::scan_files(files, examiners_, [&](std::size_t place) {
+    if (place == 1) second_begins = times::rfc3339(times::now());
+  });
+  ASSERT_TRUE(files[0].result.threat);
+  EXPECT_LE(files[0].result.threat->detected_at, second_begins)
+      << "or it seems found after it was quarantined";
+}
+
 TEST_F(ScanFile, NeverWaitsNorReadsWithoutEnd) {
   const auto pipe = folder_.path() / "pipe";
   ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
