@@ -90,6 +90,7 @@ void PrivateNetwork::enter(const OpenFile& network) {
 }
 
 void run_in_private_network(const std::function<void(PrivateNetwork&)>& test) {
+  if (std::system("unshare -Urn true 2> /dev/null") != 0) GTEST_SKIP() << "no network of one's own here";
   const pid_t child = ::fork();
   if (child == 0) {
     try {

@@ -32,7 +32,7 @@ class PrivateNetwork {
 };
 
 /// Runs the test in a child process, so that nothing of it reaches this computer's own network. What fails in
-/// there fails the test.
+/// there fails the test. Where the system gives nobody a network, the test is skipped.
 void run_in_private_network(const std::function<void(PrivateNetwork&)>& test);
 
 /// Talks over a private network. An address is "10.9.8.2" or "fd09::2".

@@ -32,10 +32,12 @@ export function runInPrivateNetwork(file, args = [], options = {}, through = [])
   return spawnSync("unshare", ["-Urnm", ...command], { env: { ...env, [inside]: "1" }, encoding: "utf8", ...options });
 }
 
+const hasNetworks = spawnSync("unshare", ["-Urnm", "true"]).status === 0;
+
 /** Runs the tests that `define` defines there, by running their file again. They fail together. */
 export function testInPrivateNetwork(name, file, define, through) {
   if (isInPrivateNetwork) return define();
-  test(name, () => {
+  test(name, { skip: !hasNetworks && "no network of one's own here" }, () => {
     const run = runInPrivateNetwork(file, ["--test"], {}, through);
     if (run.status !== 0) throw new Error(run.stdout + run.stderr);
   });
