@@ -49,7 +49,11 @@ Result<> move_rows(std::vector<Row> rows, const std::string& op, Ipc& service, M
 /// One side alone makes the planned scans: the service only once it took the schedule, or there is none.
 Result<> move_schedule(schedule::ScanSchedule& schedule, Ipc& service, Moved& moved) {
   const auto view = schedule.view();
-  if (!view.ok() || !view->saved || !view->config.enabled) return schedule.note_taken_over(true);
+  if (!view.ok()) {
+    ++moved.left_behind;
+    return schedule.note_taken_over(false);
+  }
+  if (!view->saved || !view->config.enabled) return schedule.note_taken_over(true);
   const auto refused =
       TRY(refusal(service, {"import_schedule", {{"config", record::to_json(view->config)}}}));
   if (refused) ++moved.left_behind;

@@ -59,7 +59,7 @@ void show_at(shell::App& app, const std::string& title, const std::string& body,
 
 bool hand_over(shell::App& app, const shell::Notification& notification) {
   // Whoever drops the call breaks the promise, which ends the wait too.
-  const auto handed_over = std::make_shared<std::promise<bool>>();
+  auto handed_over = std::make_shared<std::promise<bool>>();
   std::future<bool> done = handed_over->get_future();
   app.desktop().notify(notification,
                        [handed_over = std::move(handed_over)] { handed_over->set_value(true); });

@@ -1,6 +1,10 @@
 #include "shell/notify.h"
 
+#include <future>
 #include <gtest/gtest.h>
+
+#include "shell/app.h"
+#include "shell/windowless/windowless_desktop.h"
 
 namespace {
 
@@ -31,6 +35,20 @@ TEST(PageFromArguments, TheFirstAllowedRequestCounts) {
             "/privacy");
   EXPECT_EQ(page({"quelvane.desktop:open"}), "/");
   EXPECT_EQ(page({"quelvane.desktop://open/scan", "quelvane", "/scan"}), "none");
+}
+
+/// A window that is gone: what it is asked to show, it forgets.
+struct ForgetfulDesktop : shell::WindowlessDesktop {
+  void notify(shell::Notification, std::function<void()>) override {}
+};
+
+TEST(Notify, WhatTheWindowNeverTookIsNotHandedOver) {
+  shell::App app({}, {}, {}, std::make_unique<ForgetfulDesktop>());
+  auto handed_over = std::async(std::launch::async, [&] {
+    return notify::hand_over(app, {"Title", "Text"});
+  });
+  ASSERT_EQ(handed_over.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+  EXPECT_FALSE(handed_over.get());
 }
 
 }  // namespace

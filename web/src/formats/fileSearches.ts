@@ -52,7 +52,7 @@ export function tellDuplicates({ groups, looked_at }: Duplicates) {
       groups.length === 0
         ? "No duplicates found."
         : `${have} copies: moving every copy but one frees ${showSize(frees)}.`,
-    lookedAt: `Looked at ${showCount(looked_at)} files.`,
+    lookedAt: `Looked at ${files(looked_at)}.`,
   };
 }
 

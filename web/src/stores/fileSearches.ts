@@ -67,7 +67,13 @@ function searching<Found>(
       try {
         for (let at = 0; at < files.length; at += MOST_IDS) {
           const ids = files.slice(at, at + MOST_IDS).map(({ id }) => id);
-          const { deleted, not_deleted, freed_bytes } = await invoke("delete_found_files", { tool, ids });
+          const { deleted, not_deleted, freed_bytes } = await invoke("delete_found_files", { tool, ids }).catch(
+            (error): Deleting => {
+              if (at === 0) throw error;
+              // The files before these are in the bin already.
+              return { deleted: [], not_deleted: ids.map((id) => ({ id, why: errorText(error) })), freed_bytes: 0 };
+            },
+          );
           all.deleted.push(...deleted);
           all.not_deleted.push(...not_deleted);
           all.freed_bytes += freed_bytes;
@@ -76,7 +82,8 @@ function searching<Found>(
       } catch (error) {
         set({ moved: tellNotMoved(files, errorText(error)) });
       }
-      const gone = new Set(files.filter(({ id }) => all.deleted.includes(id)).map(({ path }) => path));
+      const deleted = new Set(all.deleted);
+      const gone = new Set(files.filter(({ id }) => deleted.has(id)).map(({ path }) => path));
       const { found } = get();
       set({ moving: false, found: found && gone.size > 0 ? without(found, gone) : found });
     },

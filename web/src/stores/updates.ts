@@ -92,13 +92,7 @@ export const updates = createStore(initial, ({ get, set }) => {
       set({ bannerDismissed: true, installError: null });
     },
 
-    async setAutoCheck(enabled: boolean) {
-      try {
-        await take(invoke("update_set_auto_check", { enabled }));
-      } catch (error) {
-        set({ actionError: errorText(error) });
-      }
-    },
+    setAutoCheck: (enabled: boolean) => act(() => invoke("update_set_auto_check", { enabled })),
 
     async dismissWhatsNew() {
       await take(invoke("update_dismiss_whats_new")).catch(() => {});

@@ -86,7 +86,7 @@ export function tellOwner({ publisher, for_this_user }: App): string {
 /** "CVE-2025-1, being exploited: A picture can run code" */
 export function tellAdvisory({ cves, exploited, title }: NonNullable<App["advisory"]>): string {
   const reason = [...cves, ...(exploited ? ["being exploited"] : [])].join(", ");
-  return `${reason || title}: ${title}`;
+  return reason ? `${reason}: ${title}` : title;
 }
 
 /** Why there is no button to update it. */
