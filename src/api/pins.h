@@ -8,7 +8,7 @@
 #include "base/ip_address.h"
 
 /// Where some hosts are, for while no name can be looked up. Clients made for it go by these addresses; see
-/// ClientOptions.
+/// http::Route.
 namespace api {
 
 /// Addresses by host name.

@@ -1,7 +1,6 @@
 #include "backups/kept_version.h"
 
 #include "backups/original_file.h"
-#include "base/hasher.h"
 
 namespace backups {
 
@@ -16,15 +15,6 @@ BackupEntry entry_of(const KeptVersion& version) {
           .size_bytes = version.size_bytes,
           .backed_up_at = version.backed_up_at,
           .version = version.version};
-}
-
-Result<std::string> sha256_of(const std::filesystem::path& file) {
-  const OpenFile opened = TRY(files::open_regular(file));
-  hasher::Sha256 digest;
-  std::string piece(64 * 1024, '\0');
-  while (const std::size_t count = TRY(files::read_piece(opened, piece)))
-    digest.update({piece.data(), count});
-  return digest.finish();
 }
 
 }  // namespace backups

@@ -44,7 +44,4 @@ struct Kept {
 /// The same version as pages see it.
 BackupEntry entry_of(const KeptVersion& version);
 
-/// The file's digest in the form that the service keeps. Fails with an Io error.
-Result<std::string> sha256_of(const std::filesystem::path& file);
-
 }  // namespace backups

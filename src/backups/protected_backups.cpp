@@ -6,6 +6,7 @@
 
 #include "backups/original_file.h"
 #include "backups/restoring.h"
+#include "base/hasher.h"
 #include "base/logging.h"
 
 namespace backups {
@@ -67,7 +68,7 @@ Result<RestoreOutcome> ProtectedBackups::restore(const std::string& path, std::o
   return restore_over(path,
                       {.version = chosen->version,
                        .find_held = [&]() -> Result<std::optional<uint32_t>> {
-                         const Result<std::string> sha256 = sha256_of(path);
+                         const Result<std::string> sha256 = hasher::sha256_file(path);
                          if (!sha256.ok()) {
                            return error::config(
                                fmt::format("What {} holds now could not be read, so nothing was restored: {}",

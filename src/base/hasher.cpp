@@ -86,6 +86,14 @@ Result<FileHashes> hash_file(const OpenFile& file, uint64_t limit) {
   }
 }
 
+Result<std::string> sha256_file(const std::filesystem::path& path) {
+  const OpenFile file = TRY(files::open_regular(path));
+  Sha256 digest;
+  std::array<char, 65536> piece;
+  while (const std::size_t count = TRY(files::read_piece(file, piece))) digest.update({piece.data(), count});
+  return digest.finish();
+}
+
 void Sha256::Free::operator()(void* context) const { EVP_MD_CTX_free(evp(context)); }
 
 Sha256::Sha256() : context_(EVP_MD_CTX_new()) { begin(context_.get(), sha256()); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <memory>
 #include <span>
 #include <string>
@@ -25,6 +26,8 @@ FileHashes hash_bytes(std::string_view bytes);
 /// Reads the file once, from where it stands to its end. A read that fails, or more than `limit` bytes
 /// (EFBIG), is an Io error.
 Result<FileHashes> hash_file(const OpenFile& file, uint64_t limit);
+/// Of a regular file of any size, where nobody asks for the slow MD5.
+Result<std::string> sha256_file(const std::filesystem::path& path);
 
 /// The SHA-256 of content that comes in pieces, where nobody asks for the slow MD5.
 class Sha256 {

@@ -13,7 +13,7 @@
 class Turns {
  public:
   /// Waits until everybody before has let go. The turn lasts as long as what is given; nullptr when `stop` is
-  /// requested first.
+  /// requested first. Only the program's end may stop it: a place given up blocks all behind it.
   [[nodiscard]] std::shared_ptr<void> take(const std::stop_token& stop) {
     std::unique_lock lock(mutex_);
     const uint64_t mine = next_++;

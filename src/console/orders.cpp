@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "base/logging.h"
+#include "fleet/forget_sent.h"
 #include "fleet/settings.h"
 
 namespace console {
@@ -78,12 +79,7 @@ Result<> answer_cut_short(db::SettingsInHand& settings) {
 }
 
 Result<> forget_sent_results(db::SettingsInHand& settings, const std::vector<ActionResult>& sent) {
-  if (sent.empty()) return {};
-  std::unordered_set<std::string> ids;
-  for (const ActionResult& result : sent) ids.insert(result.id);
-  return settings.change_list<ActionResult>(kActionResults, [&](std::vector<ActionResult>& results) {
-    std::erase_if(results, [&](const ActionResult& result) { return ids.contains(result.id); });
-  });
+  return fleet::forget_sent(settings, kActionResults, sent, &ActionResult::id);
 }
 
 }  // namespace console

@@ -9,7 +9,6 @@
 #include "fleet/membership.h"
 #include "fleet/reviews.h"
 #include "fleet/settings.h"
-#include "performance/windows_updates.h"
 #include "state/app_state.h"
 
 namespace console {
@@ -34,14 +33,6 @@ ProtectionReport describe(const types::ProtectionStatus& protection) {
     report.alerts_to_review = protection.findings->alerts_to_review;
     report.to_check = protection.findings->to_check;
   }
-  return report;
-}
-
-UpdatesReport describe(const performance::WindowsUpdateInfo& info) {
-  UpdatesReport report;
-  if (info.status == "Up to date" || info.status.ends_with("available"))
-    report.pending = info.pending_updates.size();
-  if (info.last_check != "Unknown") report.last_check = cut(info.last_check, 40);
   return report;
 }
 
@@ -100,7 +91,6 @@ FleetReport build_report(db::Database& store, KeptChecks& checks,
     report.app.definitions = cut(protection->definition_version, 40);
     report.protection = describe(*protection);
   }
-  report.updates = describe(performance::WindowsUpdateInfo());
   if (const auto stats = store.get_app_stats(); stats.ok()) report.stats = store.shown_stats(*stats);
   report.last_scan_at = last_scan_at(store);
   report.quarantine_count = store.get_quarantine_items().value_or({}).size();

@@ -1,7 +1,6 @@
 #include "console/web_blocks.h"
 
-#include <algorithm>
-
+#include "fleet/forget_sent.h"
 #include "fleet/settings.h"
 
 namespace console {
@@ -13,12 +12,7 @@ std::vector<WebBlock> web_blocks(db::Database& store) {
 }
 
 Result<> forget_sent_web_blocks(db::SettingsInHand& settings, const std::vector<WebBlock>& sent) {
-  if (sent.empty()) return {};
-  return settings.change_list<WebBlock>(kWebBlocks, [&](std::vector<WebBlock>& waiting) {
-    std::erase_if(waiting, [&](const WebBlock& block) {
-      return std::ranges::find(sent, block.ref, &WebBlock::ref) != sent.end();
-    });
-  });
+  return fleet::forget_sent(settings, kWebBlocks, sent, &WebBlock::ref);
 }
 
 }  // namespace console

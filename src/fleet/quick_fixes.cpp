@@ -1,10 +1,9 @@
 #include "fleet/quick_fixes.h"
 
-#include <algorithm>
-
 #include "base/ids.h"
 #include "base/text.h"
 #include "base/times.h"
+#include "fleet/forget_sent.h"
 #include "fleet/membership.h"
 #include "fleet/settings.h"
 
@@ -37,12 +36,7 @@ std::vector<QuickFixRun> quick_fixes(db::Database& store) {
 }
 
 Result<> forget_sent_quick_fixes(db::SettingsInHand& in_hand, const std::vector<QuickFixRun>& sent) {
-  if (sent.empty()) return {};
-  return in_hand.change_list<QuickFixRun>(kQuickFixes, [&](std::vector<QuickFixRun>& runs) {
-    std::erase_if(runs, [&](const QuickFixRun& run) {
-      return std::ranges::find(sent, run.id, &QuickFixRun::id) != sent.end();
-    });
-  });
+  return forget_sent(in_hand, kQuickFixes, sent, &QuickFixRun::id);
 }
 
 }  // namespace fleet

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/logging.h"
+#include "fleet/forget_sent.h"
 #include "fleet/membership.h"
 #include "fleet/settings.h"
 
@@ -66,11 +67,7 @@ std::vector<std::string> reviews_to_send(db::Database& store,
 }
 
 Result<> forget_sent_reviews(db::SettingsInHand& in_hand, const std::vector<std::string>& sent) {
-  if (sent.empty()) return {};
-  return in_hand.change_list<std::string>(kReviewsToSend, [&](std::vector<std::string>& waiting) {
-    std::erase_if(waiting,
-                  [&](const std::string& alert) { return std::ranges::find(sent, alert) != sent.end(); });
-  });
+  return forget_sent(in_hand, kReviewsToSend, sent);
 }
 
 }  // namespace fleet

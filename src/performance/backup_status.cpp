@@ -53,12 +53,12 @@ BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
 }
 
 BackupStatusInfo backup_status(const fs::path& folder, protection_service::ServiceLink& link) {
-  BackupStatusInfo status = count_backups(folder, times::now() + std::chrono::seconds(5));
-  if (!link.delegated()) return status;
+  const auto ours = [&] { return count_backups(folder, times::now() + std::chrono::seconds(5)); };
+  if (!link.delegated()) return ours();
   const auto kept = link.call<std::vector<KeptVersion>>({"backup_list"});
-  if (!kept.ok()) return status;
+  if (!kept.ok()) return ours();
 
-  status = {.versions = kept->size()};
+  BackupStatusInfo status{.versions = kept->size()};
   std::set<std::string> backed_up;
   for (const KeptVersion& version : *kept) {
     backed_up.insert(version.original_path);

@@ -17,16 +17,8 @@ constexpr std::array<std::string_view, 11> kInspectionTools = {
     "ollydbg",       "x64dbg",      "x32dbg",       "ida64",   "ida",      "ghidra",
     "processhacker", "cheatengine", "httpdebugger", "fiddler", "wireshark"};
 
-Result<std::string> hash_file(const std::filesystem::path& path) {
-  const OpenFile file = TRY(files::open_regular(path));
-  hasher::Sha256 digest;
-  std::vector<char> piece(256 * 1024);
-  while (const std::size_t count = TRY(files::read_piece(file, piece))) digest.update({piece.data(), count});
-  return digest.finish();
-}
-
 IntegrityCheck check(const std::string& file, const std::string& expected) {
-  const auto actual = hash_file(file);
+  const auto actual = hasher::sha256_file(file);
   if (!actual.ok()) return {file, expected, "", IntegrityStatus::Missing};
   return {file, expected, *actual, *actual == expected ? IntegrityStatus::Ok : IntegrityStatus::Modified};
 }
@@ -63,7 +55,7 @@ Result<> SelfProtection::build_baseline() {
   baseline_.clear();
   for (const std::filesystem::path& path : monitored_files_) {
     if (!files::facts(path).ok()) continue;
-    auto digest = hash_file(path);
+    auto digest = hasher::sha256_file(path);
     if (!digest.ok()) return error::config("Read " + path.string() + ": " + digest.error().message);
     baseline_[text::valid_utf8(path.native())] = std::move(digest).value();
   }

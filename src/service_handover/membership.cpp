@@ -14,8 +14,7 @@ using fleet::TakenOver;
 std::optional<TakenOver> read_answer(const Reply& reply) {
   const auto* data = std::get_if<Data>(&reply);
   if (data == nullptr) return std::nullopt;
-  const Result<TakenOver> read = record::from_json<TakenOver>(data->data);
-  return read.ok() ? std::optional(*read) : std::nullopt;
+  return record::from_json<TakenOver>(data->data).optional();
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ test("the figures of the computer agree with the system's and with each other", 
   assert.equal(health.disk_total_bytes, blocks * bsize);
   const { ok: drives } = await driver.call("get_disk_drives");
   const root = drives.find(({ drive }) => drive === "/");
-  assert.ok(!root || root.total_bytes === health.disk_total_bytes);
+  assert.equal(root?.total_bytes, health.disk_total_bytes);
 
   const { ok: memory } = await driver.call("get_memory_info");
   const { ok: diagnosis } = await driver.call("diagnose_slowness");

@@ -57,8 +57,6 @@ test("what the company may see goes to the service that holds the membership", a
   }
 });
 
-/** Put together here, so that this file is none. */
-
 test("the service takes over the work and the person's records, and gives the work back when it hangs", async (t) => {
   let driver;
   const home = privateHome(t);
@@ -68,7 +66,7 @@ test("the service takes over the work and the person's records, and gives the wo
     driver = await Driver.start(home, environment);
   };
   const until = async (holds) => {
-    while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 100));
+    while (!(await holds())) await wait(100);
   };
   mkdirSync(join(home, "Downloads"));
   const vanishes = async (name) => {

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { ErrorText } from "../../parts/ErrorText";
 import { Skeleton } from "../../parts/Skeleton";
 import type { Check, CheckStore } from "../../stores/check";
 import { useStore } from "../../stores/store";
@@ -47,9 +48,7 @@ export function CheckedSection<Value>(props: Props<Value>) {
         {error !== null && (
           <p>
             <strong>This check did not run</strong>
-            <small className="error" role="alert">
-              {error}
-            </small>
+            <ErrorText>{error}</ErrorText>
           </p>
         )}
         {value !== null ? (

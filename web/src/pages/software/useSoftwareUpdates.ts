@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { useEffect, useMemo } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { App, SoftwareView, UpdateRequest } from "../../core/features/software";
-import { createStore } from "../../stores/store";
+import { createStore, useStore } from "../../stores/store";
 import { keyOf, mayUpdate } from "./tell";
 
 export interface SoftwareState {
@@ -25,7 +25,7 @@ export type SoftwareActions = ReturnType<typeof makeActions>;
 export function useSoftwareUpdates(): [SoftwareState, SoftwareActions] {
   const store = useMemo(() => createStore(initial, makeActions), []);
   useEffect(() => store.follow(), [store]);
-  return [useSyncExternalStore(store.subscribe, store.get), store];
+  return [useStore(store, (state) => state), store];
 }
 
 function makeActions({ get, set }: { get(): SoftwareState; set(part: Partial<SoftwareState>): void }) {

@@ -5,6 +5,7 @@ import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
 import { showCompany } from "../../formats/company";
 import { isRemovable } from "../../formats/watching";
+import { ErrorLine } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { Tally, type Mark } from "../../parts/Tally";
 import { fleet } from "../../stores/fleet";
@@ -24,11 +25,7 @@ export default function WatchingPage() {
     void watching.lookAgain();
   }, [watching]);
 
-  const failure = error && (
-    <p className="error" role="alert">
-      {error}
-    </p>
-  );
+  const failure = error && <ErrorLine>{error}</ErrorLine>;
   const again = (
     <button className="button" disabled={loading} onClick={watching.look}>
       {loading ? "Checking…" : "Check again"}
