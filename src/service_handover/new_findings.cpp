@@ -1,6 +1,6 @@
 #include "service_handover/new_findings.h"
 
-#include <algorithm>
+#include <unordered_set>
 
 #include "base/logging.h"
 #include "protection_service/batches.h"
@@ -14,7 +14,8 @@ Result<> hand_over_findings(db::Database& store, db::Remembered& known, protecti
   for (const db::ThreatLogEntry& finding : findings) ids.push_back(finding.id);
   if (const std::optional<std::string> noted = TRY(known.recall())) {
     const auto old = record::read<std::vector<std::string>>(*noted).value_or({});
-    std::erase_if(findings, [&](const auto& finding) { return std::ranges::count(old, finding.id) > 0; });
+    const std::unordered_set<std::string> has_already(old.begin(), old.end());
+    std::erase_if(findings, [&](const auto& finding) { return has_already.contains(finding.id); });
     if (findings.empty()) return {};
     for (const auto& batch : protection_service::batches(std::move(findings))) {
       const auto refused = TRY(refusal(service, {"import_threats", {{"rows", record::to_json(batch)}}}));
