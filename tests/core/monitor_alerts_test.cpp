@@ -71,11 +71,14 @@ TEST_F(MonitorAlerts, AReportedFileThatComesBackNeedsActionAgain) {
     threat.detected_at = times::rfc3339(now);
     monitors::settle_finding({threat, "", path}, types::Verdict::Suspicious, "realtime", *store, {}, alerts);
   };
-  find(times::now() - std::chrono::hours(1));
+  const auto reports = [&] { return store->threat_log_rows(db::ThreatFilter::Everything, 10)->size(); };
+  find(times::now() - std::chrono::hours(30));
   EXPECT_EQ(store->findings()->at(0).state, db::FindingState::Gone);
+  find(times::now() - std::chrono::hours(1));
+  EXPECT_EQ(reports(), 2u);
   find(times::now());
   EXPECT_EQ(store->findings()->at(0).state, db::FindingState::NeedsAction);
-  EXPECT_EQ(store->threat_log_rows(db::ThreatFilter::Everything, 10)->size(), 1u);
+  EXPECT_EQ(reports(), 2u);
 }
 
 }  // namespace

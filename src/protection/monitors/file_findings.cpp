@@ -7,11 +7,9 @@ namespace monitors {
 
 namespace {
 
-/// A file that was written anew, or came back, is as open to a decision as before: its report would otherwise
-/// count as that of a file which is gone.
-Result<> keep_open(const db::ThreatLogEntry& report, const types::ThreatInfo& threat, db::Database& store) {
-  if (db::found_file_there(report.path, report.detected_at)) return {};
-  return store.renew_report(report.id, threat.detected_at);
+/// A file that is written anew all day long is reported once. One that was gone for a day is news.
+bool was_gone_for_long(const db::ThreatLogEntry& report) {
+  return times::parse_rfc3339(report.detected_at) < times::now() - std::chrono::days(1);
 }
 
 }  // namespace
@@ -21,15 +19,19 @@ FindingOutcome settle_finding(const types::Detection& found, types::Verdict verd
                               const engine::QuarantineThreat& quarantine, Alerts& alerts) {
   const auto& [path, name] = std::tie(found.threat.path, found.threat.name);
   const bool is_malicious = verdict == types::Verdict::Malicious;
-  const auto report = store.open_report(path, name);
+  auto report = store.open_report(path, name);
+  // Left as it is, it would count as that of a file which is gone.
+  const bool is_outdated = report && !db::found_file_there(path, report->detected_at);
+  if (is_outdated && was_gone_for_long(*report)) report.reset();
   const bool is_waiting = alerts.is_waiting(path, name);
   FindingOutcome outcome{.is_to_go = is_malicious && !engine::is_operating_system_path(found.file.native()),
                          .is_new_malware = is_malicious && !report && !is_waiting};
   outcome.is_quarantined = outcome.is_to_go && quarantine(found, source);
   if (outcome.is_quarantined) alerts.forget(path);
   if (outcome.is_quarantined || is_waiting) return outcome;
-  const Result<> told =
-      report ? keep_open(*report, found.threat, store) : alerts.raise(found.threat, source, "reported");
+  Result<> told;
+  if (!report) told = alerts.raise(found.threat, source, "reported");
+  else if (is_outdated) told = store.renew_report(report->id, found.threat.detected_at);
   if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",
                    told.error().display());
