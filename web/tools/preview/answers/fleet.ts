@@ -10,7 +10,7 @@ const stranger: FleetStatus = {
     "This computer's name and system version, and the versions of Quelvane and its threat database",
     "Which protection modules are on, whether the Quelvane app is open, and the security score",
     "Security check results (firewall, disk encryption, Remote Desktop, guest account…)",
-    "When this computer was last scanned, and how many scans, watched files, threats, files in quarantine and alerts to review there are, also from before you join",
+    "When this computer was last scanned, and in numbers, also from before you join: scans, watched files, threats, files in quarantine and alerts to review",
     "Threats Quelvane finds after you join: their name, file location, when they were found, what became of them (quarantined, marked safe, restored…), and which you marked reviewed here",
     "Installed programs, whether each has an update, and which you have not opened for 90 days or more — never when you use them",
     "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, and whether it worked",
