@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <string>
 
@@ -10,5 +11,8 @@ std::optional<std::string> host_name();
 /// With its version, such as "Debian GNU/Linux 12 (bookworm)".
 std::optional<std::string> system_name();
 std::optional<std::string> kernel_version();
+
+/// How long ago the computer started. Goes on while it sleeps, unlike steady clocks, and nobody can set it.
+std::chrono::nanoseconds time_since_start();
 
 }  // namespace platform
