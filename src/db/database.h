@@ -125,8 +125,10 @@ class Database {
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
   /// Newest first. Each has the verdict "suspicious": the log does not keep it.
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
-  /// Whether the newest row of this path is an open report under this name; false when the store can't tell.
-  bool has_open_report(std::string_view path, std::string_view name);
+  /// The newest row of this path, if it is an open report under this name; nothing when the store can't tell.
+  std::optional<ThreatLogEntry> open_report(std::string_view path, std::string_view name);
+  /// Notes that the file was found again, so that its report stands for the file as it is now.
+  Result<> renew_report(std::string_view id, std::string_view detected_at);
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   Result<> mark_threat_restored(std::string_view id);
