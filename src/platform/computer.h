@@ -15,4 +15,7 @@ std::optional<std::string> kernel_version();
 /// How long ago the computer started. Goes on while it sleeps, unlike steady clocks, and nobody can set it.
 std::chrono::nanoseconds time_since_start();
 
+/// Names the time since the computer was switched on: another one after each restart.
+std::optional<std::string> run_id();
+
 }  // namespace platform

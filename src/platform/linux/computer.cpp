@@ -50,4 +50,8 @@ std::chrono::nanoseconds time_since_start() {
   return std::chrono::seconds(passed.tv_sec) + std::chrono::nanoseconds(passed.tv_nsec);
 }
 
+std::optional<std::string> run_id() {
+  return unless_empty(files::read("/proc/sys/kernel/random/boot_id", 64).value_or(""));
+}
+
 }  // namespace platform
