@@ -63,13 +63,12 @@ Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t lim
 }
 
 std::optional<ThreatLogEntry> Database::open_report(std::string_view path, std::string_view name) {
-  std::optional<ThreatLogEntry> newest;
-  const Result<> asked = read()->query(
-      fmt::format("SELECT {} FROM threat_log WHERE path = ?1 ORDER BY detected_at DESC, rowid DESC LIMIT 1",
-                  kEntryColumns),
-      [&](const Row& row) { newest = read_entry(row); }, path);
-  const bool is_open = asked.ok() && newest && newest->action == "reported" && newest->name == name;
-  return is_open ? newest : std::nullopt;
+  const auto last = read()->list(
+      fmt::format("SELECT {} FROM threat_log WHERE path = ?1 ORDER BY rowid DESC LIMIT 1", kEntryColumns),
+      read_entry, path);
+  const bool is_open =
+      last.ok() && !last->empty() && last->front().action == "reported" && last->front().name == name;
+  return is_open ? std::optional(last->front()) : std::nullopt;
 }
 
 Result<> Database::renew_report(std::string_view id, std::string_view detected_at) {

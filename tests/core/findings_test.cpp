@@ -31,7 +31,7 @@ TEST_F(ThreatLog, TheNewestRowOfAPathTellsWhetherItIsReported) {
   EXPECT_TRUE(store_->open_report("/a", "Evil"));
   EXPECT_FALSE(store_->open_report("/a", "evil"));
   EXPECT_FALSE(store_->open_report("/b", "Evil"));
-  insert("2", "/a", 20s, "quarantined");
+  insert("2", "/a", 40s, "quarantined");  // found earlier, noted later
   EXPECT_FALSE(store_->open_report("/a", "Evil"));
 }
 

@@ -1,7 +1,7 @@
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "engine/scan_file.h"
 #include "private_store.h"
 #include "protection/monitors/alerts.h"
@@ -60,28 +60,25 @@ TEST_F(MonitorAlerts, AReportThatWaitedIsNoNewsOnceItsFileIsInQuarantine) {
   EXPECT_EQ(alerts.problem(), "");
 }
 
-TEST_F(MonitorAlerts, AFileThatComesBackWaitsForADecisionAgain) {
-  using namespace std::chrono_literals;
+TEST_F(MonitorAlerts, AReportedFileThatComesBackNeedsActionAgain) {
   const auto store = open();
   monitors::Alerts alerts(store);
-  const std::filesystem::path path = folder_.path() / "run.bat";
-  ASSERT_TRUE(files::replace(path, "x").ok());
-  types::ThreatInfo threat = engine::new_threat(path, "YARA.X", "high", "Script", types::Verdict::Suspicious);
-  const auto rows_after_report_of = [&](std::chrono::seconds ago) {
-    threat.detected_at = times::rfc3339(times::now() - ago);
-    store->insert_threat(threat, "realtime", "reported").value();
-    EXPECT_EQ(store->finding_summary()->needs_action, ago < 2min);
-    monitors::settle_finding(
-        {engine::new_threat(path, "YARA.X", "high", "Script", types::Verdict::Suspicious), "", path},
-        types::Verdict::Suspicious, "realtime", *store, [](auto&&...) { return false; }, alerts);
-    EXPECT_EQ(store->finding_summary()->needs_action, 1);
-    const auto rows = store->threat_log_rows(db::ThreatFilter::Everything, 10)->size();
-    file().run("DELETE FROM threat_log").value();
-    return rows;
+  const std::string path = folder_.path() / "run.bat";
+  const auto find = [&](times::Time now) {
+    std::ofstream{path} << "bad";
+    types::ThreatInfo threat =
+        engine::new_threat(path, "Evil", "high", "Malware", types::Verdict::Suspicious);
+    threat.detected_at = times::rfc3339(now);
+    monitors::settle_finding({threat, "", path}, types::Verdict::Suspicious, "realtime", *store, {}, alerts);
   };
-  EXPECT_EQ(rows_after_report_of(1min), 1);
-  EXPECT_EQ(rows_after_report_of(1h), 1) << "a script under work is told once";
-  EXPECT_EQ(rows_after_report_of(25h), 2);
+  const auto reports = [&] { return store->threat_log_rows(db::ThreatFilter::Everything, 10)->size(); };
+  find(times::now() - std::chrono::hours(30));
+  EXPECT_EQ(store->findings()->at(0).state, db::FindingState::Gone);
+  find(times::now() - std::chrono::hours(1));
+  EXPECT_EQ(reports(), 2u);
+  find(times::now());
+  EXPECT_EQ(store->findings()->at(0).state, db::FindingState::NeedsAction);
+  EXPECT_EQ(reports(), 2u);
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "protection/monitors/file_findings.h"
 
-#include "base/files.h"
 #include "base/logging.h"
 #include "engine/path_rules.h"
 
@@ -8,19 +7,9 @@ namespace monitors {
 
 namespace {
 
-using namespace std::chrono_literals;
-
-/// Whether the log tells of this finding already. A report stands for the file as it was found: one that was
-/// written since counts as gone, and nobody would hear of what stands there now. So the report follows a file
-/// that changes all the time, and what comes a day later is told anew.
-bool is_in_log(const types::Detection& found, db::Database& store) {
-  const auto report = store.open_report(found.threat.path, found.threat.name);
-  if (!report) return false;
-  const auto facts = files::facts(found.file);
-  const times::Time now = times::now();
-  if (!facts.ok() || !db::written_after_found(facts->modified, report->detected_at, now)) return true;
-  if (now - times::parse_rfc3339(report->detected_at).value_or(now) > 24h) return false;
-  return store.renew_report(report->id, found.threat.detected_at).ok();
+/// A file that is written anew all day long is reported once. One that was gone for a day is news.
+bool was_gone_for_long(const db::ThreatLogEntry& report) {
+  return times::parse_rfc3339(report.detected_at) < times::now() - std::chrono::days(1);
 }
 
 }  // namespace
@@ -30,13 +19,20 @@ FindingOutcome settle_finding(const types::Detection& found, types::Verdict verd
                               const engine::QuarantineThreat& quarantine, Alerts& alerts) {
   const auto& [path, name] = std::tie(found.threat.path, found.threat.name);
   const bool is_malicious = verdict == types::Verdict::Malicious;
-  const bool is_reported = is_in_log(found, store) || alerts.is_waiting(path, name);
+  auto report = store.open_report(path, name);
+  // Left as it is, it would count as that of a file which is gone.
+  const bool is_outdated = report && !db::found_file_there(path, report->detected_at);
+  if (is_outdated && was_gone_for_long(*report)) report.reset();
+  const bool is_waiting = alerts.is_waiting(path, name);
   FindingOutcome outcome{.is_to_go = is_malicious && !engine::is_operating_system_path(found.file.native()),
-                         .is_new_malware = is_malicious && !is_reported};
+                         .is_new_malware = is_malicious && !report && !is_waiting};
   outcome.is_quarantined = outcome.is_to_go && quarantine(found, source);
   if (outcome.is_quarantined) alerts.forget(path);
-  if (outcome.is_quarantined || is_reported) return outcome;
-  if (const Result<> told = alerts.raise(found.threat, source, "reported"); !told.ok()) {
+  if (outcome.is_quarantined || is_waiting) return outcome;
+  Result<> told;
+  if (!report) told = alerts.raise(found.threat, source, "reported");
+  else if (is_outdated) told = store.renew_report(report->id, found.threat.detected_at);
+  if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",
                    told.error().display());
   }
