@@ -143,10 +143,11 @@ test("release notes that cannot be loaded anew stay, and the page says so", asyn
     /^Showing the release notes loaded at .*\. Could not check for newer ones\. Could not reach Quelvane\. Reference QV-1\.$/,
   );
   expect(text()).toContain("It tries again by itself, or use Check for updates. It last found this version");
-  const refused = { ...NONE, phase: "error", error: "No check. Reference QV-2.", auto_check: false } as const;
-  act(() => updates.set({ status: refused }));
+  act(() =>
+    updates.set({ status: { ...NONE, phase: "error", auto_check: false }, actionError: "No store." }),
+  );
   expect(text()).toContain("could not reach its update server. Use Check for updates.");
-  expect(text()).toContain("No check. Reference QV-2.");
+  expect(text()).toContain("No store.");
 });
 
 test("after an update the dialog shows what changed once", async () => {

@@ -108,11 +108,11 @@ function Program({ of: program }: { of: InstalledProgram }) {
 function OpenInstalledApps({ name, children }: { name?: string; children: string }) {
   const apps = useOpening(() => invoke("open_installed_apps"));
   return (
-    <>
-      <ErrorText>{apps.error}</ErrorText>
+    <span className="figure">
       <button className="button small" aria-label={name} onClick={apps.open}>
         {children}
       </button>
-    </>
+      <ErrorText>{apps.error}</ErrorText>
+    </span>
   );
 }

@@ -23,7 +23,7 @@ export default function WhatsNewPage() {
             You have version {status?.current_version || "…"}. <HowItStands of={state} />
           </p>
           {/* The banner says what goes wrong with a version that is there. */}
-          {!status?.available && <ErrorText>{state.actionError ?? status?.error ?? null}</ErrorText>}
+          {!status?.available && <ErrorText>{state.actionError}</ErrorText>}
         </div>
         <NextStep of={state} />
       </header>
