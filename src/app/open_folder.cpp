@@ -62,7 +62,8 @@ Result<> open_folder(const Lists& lists, const std::string& kind, const std::str
   if (id.empty() || id.size() > kLongestId) return error::config("That is not an item on this page.");
   const Path path = TRY(find_path(lists, kind, id));
   if (!path) return error::config("That item is no longer listed. Check again, then open its folder.");
-  return reveal::open(reveal::expand_variables(*path));
+  // Only start entries are written with variables; a file's own name may hold a "%".
+  return reveal::open(kind == "startup" ? reveal::expand_variables(*path) : *path);
 }
 
 }  // namespace

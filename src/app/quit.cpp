@@ -1,26 +1,25 @@
 #include "app/quit.h"
 
-#include <atomic>
-
 #include "base/logging.h"
+#include "base/turns.h"
 #include "fleet/status.h"
 
 namespace quit {
 
 namespace {
 
-std::atomic<bool> asking = false;
+/// One lasts from the press until the answer: the protection service may take its time before the question
+/// shows, and people press again.
+Turns questions;
 
-void ask(shell::App& app, const std::function<void()>& refused) {
+void ask(shell::App& app, const std::function<void()>& refused, const std::shared_ptr<void>& turn) {
   const auto store = app.find<db::Database>();
   shell::Question question{.title = "Quit Quelvane?",
                            .message = what_stops(where_it_stands(app)),
                            .confirm = "Quit",
                            .refuse = "Keep running",
                            .theme = store == nullptr ? "dark" : store->setting_or("theme", "dark")};
-  if (asking.exchange(true)) return;
-  app.desktop().ask(std::move(question), [&app, refused](bool confirmed) {
-    asking = false;
+  app.desktop().ask(std::move(question), [&app, refused, turn](bool confirmed) {
     if (!confirmed) return refused();
     logging::info("Quit from the tray, after being told what stops");
     app.exit(0);
@@ -30,8 +29,10 @@ void ask(shell::App& app, const std::function<void()>& refused) {
 }  // namespace
 
 void ask_then_quit(shell::App& app, std::function<void()> refused) {
+  const auto turn = questions.take_if_free();
+  if (turn == nullptr) return;
   // Refused only when the program is ending anyway.
-  app.tasks().run([&app, refused = std::move(refused)] { ask(app, refused); }).ignore();
+  app.tasks().run([&app, refused = std::move(refused), turn] { ask(app, refused, turn); }).ignore();
 }
 
 Standing where_it_stands(shell::App& app) {

@@ -26,6 +26,15 @@ Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::s
   return platform::SingleInstance::claim(TRY(platform::data_folder(identifier)), platform::arguments());
 }
 
+/// Ends the process though a thread hangs in it. The system may not get rid of that thread either, so the
+/// data folder is given back, and a program that starts anew does so beside this one.
+void leave(const shell::App& app, platform::SingleInstance* instance, int code) {
+  if (instance != nullptr) instance->give_back();
+  const auto program = platform::program_file();
+  if (app.is_restarting() && program.ok()) platform::launch(*program, {}).ignore();
+  std::quick_exit(code);
+}
+
 /// Returns the exit code, or nothing when the program wants to be started anew.
 std::optional<int> run_application(shell::Context context, Parts& parts) {
   const auto instance = claim_data_folder(context.identifier);
@@ -49,7 +58,7 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
         app.tasks(), [&app](const auto& arguments) { app.handlers().second_launch(app, arguments); });
     if (!listening.ok()) fmt::print(stderr, "Later launches are not heard: {}\n", listening.error().message);
   }
-  const int code = app.run();
+  const int code = app.run([&](int code) { leave(app, instance.ok() ? instance->get() : nullptr, code); });
   return app.is_restarting() ? std::nullopt : std::optional(code);
 }
 

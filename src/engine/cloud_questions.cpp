@@ -141,7 +141,13 @@ std::vector<types::Detection> CloudQuestions::last_detections(std::chrono::nanos
     answered_.push_back({std::move(rest), error::scan("the service answers too slowly")});
   }
   lock.unlock();
-  return detections();
+  auto last = detections();
+  // Once a scan: without the service every request fails, and thousands of lines would push out all others.
+  if (unchecked_ > 0) {
+    logging::warn("Cloud lookup unavailable ({}); {} file(s) were checked locally only", why_unchecked_,
+                  unchecked_);
+  }
+  return last;
 }
 
 void CloudQuestions::learn(const Answered& answered, std::vector<types::Detection>& detections) {
@@ -149,8 +155,7 @@ void CloudQuestions::learn(const Answered& answered, std::vector<types::Detectio
   if (!answer.ok()) {
     const auto files =
         std::ranges::count_if(questions, [](const Asking& question) { return !question.archive_sha256; });
-    logging::warn("Cloud lookup unavailable ({}); {} file(s) were checked locally only",
-                  answer.error().message, files);
+    if (unchecked_ == 0) why_unchecked_ = answer.error().message;
     unchecked_ += static_cast<uint64_t>(files);
     for (const Asking& question : questions) rechecks_.keep_open(question.path);
     return;

@@ -99,6 +99,7 @@ class CloudQuestions {
   std::vector<Asking> asking_;
   std::unordered_set<std::string> flagged_;
   uint64_t unchecked_ = 0;
+  std::string why_unchecked_;
 
   // Of all threads.
   std::mutex mutex_;

@@ -27,6 +27,9 @@ class SingleInstance {
   /// lost.
   Result<> listen(Tasks& tasks, SecondLaunch second_launch);
 
+  /// Lets another process take the folder, though this one still runs. For its very end.
+  void give_back();
+
  private:
   SingleInstance(OpenFile lock, OpenFile socket) : lock_(std::move(lock)), socket_(std::move(socket)) {}
 

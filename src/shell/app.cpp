@@ -1,5 +1,6 @@
 #include "shell/app.h"
 
+#include "base/clock.h"
 #include "base/panic.h"
 #include "shell/shell_commands.h"
 
@@ -62,13 +63,18 @@ void App::invoke(Invocation invocation, Reply reply) {
   tasks_.run(work).ignore();  // when it fails, the call ends here and answers
 }
 
-int App::run() {
+int App::run(const Leave& leave, std::chrono::nanoseconds longest_end) {
   int code = kFailed;
   try {
     code = desktop_->run(*this);
   } catch (...) {
     report_panic();
   }
+  Tasks watching;
+  const auto watch = [&](const std::stop_token& ended) {
+    if (system_clock().wait(ended, longest_end)) leave(code);
+  };
+  watching.start("", watch).ignore();  // without it, a thread that hangs is waited for
   tasks_.stop();
   managed_.clear();
   return code;

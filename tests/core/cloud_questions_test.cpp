@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "base/logging.h"
 #include "test_clock.h"
 
 namespace {
@@ -104,6 +105,8 @@ TEST_F(Cloud, ASilentServiceIsLeftInPeaceForLongerAndLonger) {
 }
 
 TEST_F(Cloud, IsAskedBesideTheScanAndNotWaitedForTooLong) {
+  int logged = 0;
+  const auto before = logging::configure({.outputs = {[&](const auto&) { ++logged; }}});
   std::atomic<int> asked = 0;
   engine::CloudQuestions questions(
       [&](const auto&, const std::stop_token& stop) -> Result<engine::CloudDetections> {
@@ -117,7 +120,9 @@ TEST_F(Cloud, IsAskedBesideTheScanAndNotWaitedForTooLong) {
   while (asked < 4) std::this_thread::sleep_for(1ms);
   EXPECT_THAT(questions.detections(), IsEmpty());
   EXPECT_THAT(questions.last_detections(10ms, {}), IsEmpty());
+  logging::configure(before);
   EXPECT_EQ(questions.unchecked(), kFiles);
+  EXPECT_EQ(logged, 1);
   EXPECT_THAT(rechecks_.cleared(), IsEmpty());
 }
 

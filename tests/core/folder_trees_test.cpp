@@ -1,6 +1,8 @@
 #include "platform/linux/folder_trees.h"
 
 #include <atomic>
+#include <fcntl.h>
+#include <fmt/format.h>
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
@@ -337,6 +339,25 @@ TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
     return 0;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST_F(FolderTreesTest, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
+  const int failed = apart([&] {
+    const auto remote = top_ / "remote";
+    std::filesystem::create_directory(remote);
+    const int silent = ::open("/dev/fuse", O_RDWR);  // whoever mounts it has to answer, and we never do
+    const std::string options = fmt::format("fd={},rootmode=40000,user_id=0,group_id=0", silent);
+    if (::mount("remote", remote.c_str(), "fuse.sshfs", 0, options.c_str()) != 0) return 2;
+    ::alarm(10);
+    auto trees = FolderTrees::open({}).value();
+    trees.set_tops({{top_, {}}});
+    while (trees.is_looking()) trees.look_on(1s);
+    write(top_ / "file");
+    trees.read_queue();
+    return trees.take_events().empty() ? 3 : 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);
 }
 

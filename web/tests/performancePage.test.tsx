@@ -107,6 +107,9 @@ test("what can't be changed here says so where people tried", async () => {
   await user.keyboard("{Control>}{Alt>}g{/Alt}{/Control}");
   await pass(0);
   expect(section("Quick Fixes").getByText("Shortcuts for quick fixes are on Windows only.")).toBeTruthy();
+  await user.click(section("Installed Programs").getByText("Open Installed apps"));
+  await pass(0);
+  expect(section("Installed Programs").getByText("Installed apps is on Windows only.")).toBeTruthy();
 });
 
 test("a quick fix that was asked for outside is carried out once, after its question, and soon", async () => {

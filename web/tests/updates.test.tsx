@@ -143,8 +143,11 @@ test("release notes that cannot be loaded anew stay, and the page says so", asyn
     /^Showing the release notes loaded at .*\. Could not check for newer ones\. Could not reach Quelvane\. Reference QV-1\.$/,
   );
   expect(text()).toContain("It tries again by itself, or use Check for updates. It last found this version");
-  act(() => updates.set({ status: { ...NONE, phase: "error", auto_check: false } }));
+  act(() =>
+    updates.set({ status: { ...NONE, phase: "error", auto_check: false }, actionError: "No store." }),
+  );
   expect(text()).toContain("could not reach its update server. Use Check for updates.");
+  expect(text()).toContain("No store.");
 });
 
 test("after an update the dialog shows what changed once", async () => {
@@ -164,6 +167,7 @@ test("after an update the dialog shows what changed once", async () => {
 
   act(() => updates.set({ releases: null, status: { ...updated, whats_new_from: "0.4.14" } }));
   core.answers.get_release_notes = undefined;
-  act(() => updates.set({ releases: null, releasesError: "no" }));
+  act(() => updates.set({ releases: null, releasesError: "Could not reach Quelvane." }));
   expect(text()).toContain("The list of changes could not be loaded right now.");
+  expect(screen.getByRole("alert").textContent).toBe("Could not reach Quelvane.");
 });

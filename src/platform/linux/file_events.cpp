@@ -1,6 +1,7 @@
 #include "platform/file_events.h"
 
 #include <algorithm>
+#include <atomic>
 #include <set>
 #include <sys/eventfd.h>
 
@@ -18,6 +19,9 @@ using namespace std::chrono_literals;
 /// in gulps, with this pause between them.
 constexpr auto kBetweenGulps = 5ms;
 constexpr auto kBetweenRetries = 10s;
+/// A turn of the thread that takes longer hangs in a folder that answers no more, and nobody hears of any
+/// file.
+constexpr auto kLongestTurn = 60s;
 
 /// One monitor's watch, as the thread sees it.
 struct Subscription {
@@ -55,7 +59,11 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
   }
   std::vector<UnwatchedFolder> unwatched(const Subscription& subscription) {
     const auto shared = shared_.lock_anyway();
-    return subscription.unwatched;
+    if (std::chrono::steady_clock::now() - last_turn_.load() < kLongestTurn) return subscription.unwatched;
+    std::vector<UnwatchedFolder> all;
+    for (const std::string& folder : subscription.folders)
+      all.push_back({folder, {error::Kind::Io, "a folder on this computer does not answer"}});
+    return all;
   }
 
  private:
@@ -70,6 +78,7 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
   Tasks& tasks_;
   const std::vector<std::filesystem::path> left_out_;
   const OpenFile wake_up_;
+  std::atomic<std::chrono::steady_clock::time_point> last_turn_;
   Locked<Shared> shared_;
 };
 
@@ -112,6 +121,7 @@ Result<> InotifyEvents::start() {
   if (shared->has_thread) return {};
   if (wake_up_.number() < 0) return error::io(EMFILE);
   auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_)));
+  last_turn_ = std::chrono::steady_clock::now();
   TRY(tasks_.start("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
     mine->run(*trees, stop);
   }));
@@ -123,6 +133,7 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
   const std::stop_callback wake_to_end(stop, [this] { wake(); });
   auto next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
   while (!stop.stop_requested()) {
+    last_turn_ = std::chrono::steady_clock::now();
     take_folders(trees);
     if (!trees.is_looking()) {
       trees.wait(wake_up_, kBetweenRetries);

@@ -96,6 +96,7 @@ int FolderTrees::add_watch(const std::string& folder) const {
 
 /// What can't be entered because it has another name by now is found unwatched below that name.
 void FolderTrees::look_through(Look look, Tree& rest) {
+  if (remote_.contains(look.folder) && !is_top(look.folder)) return;  // scans leave them out, too
   const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
   if (!before.ok()) return failed(look, before.error().system_error);
   if (is_left_out(look.folder, *before)) return;
@@ -180,6 +181,7 @@ void FolderTrees::look_for_other_folders() {
     look_at(place, kAlways);
   }
   const std::set<std::string> before = std::exchange(mounts_, mounts_of_disks().value_or(mounts_));
+  remote_ = mounts_without_disk().value_or(remote_);
   std::set<std::string> changed;
   std::ranges::set_symmetric_difference(before, mounts_, std::inserter(changed, changed.end()));
   for (const std::string& mount : changed) {

@@ -25,6 +25,7 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
   trees.mounts_ = mounts_of_disks().value_or({});
+  trees.remote_ = mounts_without_disk().value_or({});
   return trees;
 }
 

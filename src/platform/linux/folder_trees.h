@@ -126,6 +126,8 @@ class FolderTrees {
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
   std::set<std::string> mounts_;
+  /// Other computers' folders. One that answers no more would keep everything else from being watched.
+  std::set<std::string> remote_;
   /// Of the tops and of what is mounted below them, once they are watched.
   std::map<std::string, uint64_t> numbers_;
   /// The newest last and looked through first, so that a folder made a moment ago never waits for a large

@@ -21,6 +21,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kPatience = 5s;
+/// A running application that ends gives the folder back within ten seconds.
+constexpr auto kLongestEnd = 12s;
 /// More than the system lets a command line hold.
 constexpr std::size_t kLongestMessage = 8 * 1024 * 1024;
 constexpr std::string_view kTaken = "taken";
@@ -98,7 +100,7 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   if (lock.number() < 0) return error::io(errno);
 
   // Between the other's lock and its socket, and while it ends, there is a moment with one and not the other.
-  const auto deadline = std::chrono::steady_clock::now() + kPatience;
+  const auto deadline = std::chrono::steady_clock::now() + kLongestEnd;
   while (::flock(lock.number(), LOCK_EX | LOCK_NB) != 0) {
     // Some network folders know no locks.
     if (errno != EWOULDBLOCK) return error::io(errno);
@@ -116,6 +118,8 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   if (!with_address(folder, bind) || ::listen(socket.number(), 16) != 0) return error::io(errno);
   return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), std::move(socket)));
 }
+
+void SingleInstance::give_back() { ::flock(lock_.number(), LOCK_UN); }
 
 Result<> SingleInstance::listen(Tasks& tasks, SecondLaunch second_launch) {
   return tasks.start("second-launch", [this, second_launch = std::move(second_launch)](std::stop_token stop) {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { goTo } from "../core/router";
 import { ReleaseNotes } from "../formats/ReleaseNotes";
+import { ErrorText } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
 import { useStore } from "../stores/store";
 import { updates } from "../stores/updates";
@@ -9,7 +10,7 @@ import { updates } from "../stores/updates";
 export function WhatsNewDialog() {
   const status = useStore(updates, (state) => state.status);
   const releases = useStore(updates, (state) => state.releases);
-  const failed = useStore(updates, (state) => state.releasesError !== null);
+  const failed = useStore(updates, (state) => state.releasesError);
   const [closedFor, setClosedFor] = useState<string | null>(null);
 
   const from = status?.whats_new_from ?? null;
@@ -50,10 +51,13 @@ export function WhatsNewDialog() {
     >
       {notes ? (
         <ReleaseNotes text={notes} />
-      ) : releases === null && !failed ? (
+      ) : releases === null && failed === null ? (
         <p>Loading what changed…</p>
       ) : (
-        <p>The list of changes could not be loaded right now. You can see it later under What's new.</p>
+        <>
+          <p>The list of changes could not be loaded right now. You can see it later under What's new.</p>
+          <ErrorText>{failed}</ErrorText>
+        </>
       )}
     </LongDialog>
   );

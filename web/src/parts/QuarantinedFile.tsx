@@ -7,7 +7,7 @@ import { quarantine } from "../stores/quarantine";
 import { useStore } from "../stores/store";
 import { FileRecord } from "./FileRecord";
 import { Menu } from "./Menu";
-import { useFolder } from "./useFolder";
+import { useFolder } from "./useOpening";
 
 /** A file in quarantine. It leaves only after a question. */
 export function QuarantinedFile({ item }: { item: QuarantineItem }) {

@@ -4,7 +4,7 @@ import { nameOf } from "../formats/paths";
 import { decideAgain, type Decision, type Outcome } from "../stores/decideAgain";
 import { FileRecord } from "./FileRecord";
 import { Menu } from "./Menu";
-import { useFolder } from "./useFolder";
+import { useFolder } from "./useOpening";
 
 interface Props {
   detection: Pick<Detection, "id" | "name" | "path" | "severity" | "threat_type">;

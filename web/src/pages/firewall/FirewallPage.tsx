@@ -1,8 +1,9 @@
-import { useEffect, useState } from "react";
-import { errorText, invoke } from "../../core/call";
+import { useEffect } from "react";
+import { invoke } from "../../core/call";
 import { whileVisible } from "../../core/whileVisible";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
+import { useOpening } from "../../parts/useOpening";
 import { firewall } from "../../stores/firewall";
 import { useStore } from "../../stores/store";
 
@@ -18,12 +19,7 @@ export default function FirewallPage() {
   const status = answer.error === null ? answer.value : null;
   const isOff = status && !(status.domain_enabled && status.private_enabled && status.public_enabled);
 
-  const [settingsError, setSettingsError] = useState<string | null>(null);
-  const openSettings = () =>
-    invoke("open_mac_settings", { page: "firewall" }).then(
-      () => setSettingsError(null),
-      (refusal) => setSettingsError(errorText(refusal)),
-    );
+  const settings = useOpening(() => invoke("open_mac_settings", { page: "firewall" }));
 
   return (
     <div className="page">
@@ -32,9 +28,9 @@ export default function FirewallPage() {
           <div>
             <h1>The macOS firewall is off</h1>
             <p>{HOW}</p>
-            <ErrorText>{settingsError}</ErrorText>
+            <ErrorText>{settings.error}</ErrorText>
             <div className="actions">
-              <button className="button primary" onClick={openSettings}>
+              <button className="button primary" onClick={settings.open}>
                 Open System Settings
               </button>
             </div>
@@ -59,9 +55,9 @@ export default function FirewallPage() {
           <h2>Change it</h2>
           <p>
             {HOW}
-            <ErrorText>{settingsError}</ErrorText>
+            <ErrorText>{settings.error}</ErrorText>
           </p>
-          <button className="button small" onClick={openSettings}>
+          <button className="button small" onClick={settings.open}>
             Open System Settings
           </button>
         </section>

@@ -1,9 +1,9 @@
-import { useState } from "react";
-import { errorText, invoke } from "../../core/call";
+import { invoke } from "../../core/call";
 import type { BackupStatusInfo } from "../../core/features/performance";
 import { isDate, showDate, showDateAndTime, showTime } from "../../formats/dates";
 import { counted, showCount, showSize } from "../../formats/numbers";
 import { ErrorText } from "../../parts/ErrorText";
+import { useOpening } from "../../parts/useOpening";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
 
@@ -53,7 +53,7 @@ function RestorePoints({
 }: {
   of: BackupStatusInfo;
 }) {
-  const [error, setError] = useState<string | null>(null);
+  const settings = useOpening(() => invoke("open_system_protection"));
   const name = "Windows System Restore";
   if (status === "admin_only")
     return (
@@ -64,17 +64,9 @@ function RestorePoints({
             Windows shows its restore points to an administrator only, so Quelvane cannot list them here.
             Windows' System Protection shows them, and whether System Restore is on.
           </small>
-          <ErrorText>{error}</ErrorText>
+          <ErrorText>{settings.error}</ErrorText>
         </span>
-        <button
-          className="button small"
-          onClick={() =>
-            invoke("open_system_protection").then(
-              () => setError(null),
-              (refusal) => setError(errorText(refusal)),
-            )
-          }
-        >
+        <button className="button small" onClick={settings.open}>
           Open System Protection
         </button>
       </div>

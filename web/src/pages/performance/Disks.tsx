@@ -6,7 +6,7 @@ import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { Menu } from "../../parts/Menu";
 import { Ruler } from "../../parts/Ruler";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { Working } from "../../parts/Working";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";

@@ -3,7 +3,9 @@ import { invoke } from "../../core/call";
 import type { DriverInfo, DriverUpdates } from "../../core/features/performance";
 import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
+import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
+import { useOpening } from "../../parts/useOpening";
 import { Working } from "../../parts/Working";
 import { checks, driverUpdates } from "../../stores/performance";
 import { useStore } from "../../stores/store";
@@ -46,6 +48,7 @@ export function Drivers() {
 
 function Updates() {
   const { value, running } = useStore(driverUpdates, (state) => state);
+  const settings = useOpening(() => invoke("open_driver_updates"));
   if (running)
     return <Working>Asking Windows Update for driver updates. This can take a few minutes.</Working>;
   if (!value) return null;
@@ -62,8 +65,9 @@ function Updates() {
           </small>
         ))}
         <small>Windows installs them from Settings → Windows Update → Optional updates.</small>
+        <ErrorText>{settings.error}</ErrorText>
       </span>
-      <button className="button small" onClick={() => invoke("open_driver_updates").catch(() => {})}>
+      <button className="button small" onClick={settings.open}>
         Open Windows Update
       </button>
     </div>

@@ -8,7 +8,7 @@ import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { duplicateFiles, keptCopy } from "../../stores/fileSearches";
 import { useStore } from "../../stores/store";
 import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf } from "./SearchResult";

@@ -4,6 +4,8 @@ import type { InstalledProgram } from "../../core/features/performance";
 import { showDate } from "../../formats/dates";
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { ErrorText } from "../../parts/ErrorText";
+import { useOpening } from "../../parts/useOpening";
 import { installedPrograms } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
 import { daysSince, IDLE_DAYS, showSpan } from "./tell";
@@ -102,15 +104,15 @@ function Program({ of: program }: { of: InstalledProgram }) {
   );
 }
 
-/** Only Windows has that place; elsewhere nothing opens. */
+/** Only Windows has that place; elsewhere it says so. */
 function OpenInstalledApps({ name, children }: { name?: string; children: string }) {
+  const apps = useOpening(() => invoke("open_installed_apps"));
   return (
-    <button
-      className="button small"
-      aria-label={name}
-      onClick={() => invoke("open_installed_apps").catch(() => {})}
-    >
-      {children}
-    </button>
+    <span className="figure">
+      <button className="button small" aria-label={name} onClick={apps.open}>
+        {children}
+      </button>
+      <ErrorText>{apps.error}</ErrorText>
+    </span>
   );
 }

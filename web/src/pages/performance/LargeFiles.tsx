@@ -7,7 +7,7 @@ import { ChoiceSetting } from "../../parts/ChoiceSetting";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { largeFiles } from "../../stores/fileSearches";
 import { useStore } from "../../stores/store";
 import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf } from "./SearchResult";

@@ -7,7 +7,7 @@ import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
 import { Switch } from "../../parts/Switch";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
 

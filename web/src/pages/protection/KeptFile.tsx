@@ -6,7 +6,7 @@ import { folderOf } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { backups, backupWork, type Told } from "../../stores/backups";
 import { confirmation } from "../../stores/confirmation";
 import { useStore } from "../../stores/store";

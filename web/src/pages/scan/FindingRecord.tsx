@@ -3,7 +3,7 @@ import { goTo } from "../../core/router";
 import { nameOf } from "../../formats/paths";
 import { FileRecord } from "../../parts/FileRecord";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { scan } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
 import { useStore } from "../../stores/store";

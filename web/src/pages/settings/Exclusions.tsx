@@ -9,7 +9,7 @@ import { FilePath } from "../../parts/FilePath";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 import { carriedOver, exclusions } from "../../stores/exclusions";
 import { useStore } from "../../stores/store";
 

@@ -8,7 +8,7 @@ import { internetOf, showKind } from "../../formats/usage";
 import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 
 interface Props {
   app: AppUsage;

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { Menu } from "../../parts/Menu";
-import { useFolder } from "../../parts/useFolder";
+import { useFolder } from "../../parts/useOpening";
 
 interface Props {
   item: { id: string; title: string; detail: string; path?: string };

@@ -3,6 +3,7 @@ import type { ReleaseNote } from "../../core/features/updates";
 import { showDate, showDateAndTime } from "../../formats/dates";
 import { ReleaseNotes } from "../../formats/ReleaseNotes";
 import { isNewer } from "../../formats/version";
+import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { useStore } from "../../stores/store";
 import { updates, type UpdatesState } from "../../stores/updates";
@@ -21,6 +22,8 @@ export default function WhatsNewPage() {
           <p>
             You have version {status?.current_version || "…"}. <HowItStands of={state} />
           </p>
+          {/* The banner says what goes wrong with a version that is there. */}
+          {!status?.available && <ErrorText>{state.actionError}</ErrorText>}
         </div>
         <NextStep of={state} />
       </header>

@@ -2,13 +2,18 @@ import { useState } from "react";
 import { errorText, invoke } from "../core/call";
 import type { ListedKind } from "../core/features/app";
 
-/** Opens the folder that holds a listed item, and keeps why that failed. */
-export function useFolder(kind: ListedKind, id: string) {
+/** Has something opened outside the window, and keeps why that failed. */
+export function useOpening(ask: () => Promise<unknown>) {
   const [error, setError] = useState<string | null>(null);
   const open = () =>
-    invoke("open_folder", { kind, id }).then(
+    ask().then(
       () => setError(null),
       (refusal) => setError(errorText(refusal)),
     );
   return { open, error };
+}
+
+/** The same for the folder that holds a listed item. */
+export function useFolder(kind: ListedKind, id: string) {
+  return useOpening(() => invoke("open_folder", { kind, id }));
 }
