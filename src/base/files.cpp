@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -219,17 +217,6 @@ Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
   if (S_ISDIR(found.st_mode)) return error::io(EISDIR);
   if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
   return file;
-}
-
-Result<OpenFile> lock_folder(const std::filesystem::path& folder) {
-  using namespace std::chrono_literals;
-  constexpr int kMostTries = 40;
-  OpenFile opened = TRY(open_folder(folder));
-  for (int tries = 0; ::flock(opened.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++tries) {
-    if (tries == kMostTries) return error::io(EWOULDBLOCK);
-    std::this_thread::sleep_for(50ms);
-  }
-  return opened;
 }
 
 Result<> create_private_folder(const std::filesystem::path& path) {

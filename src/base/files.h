@@ -102,11 +102,6 @@ Result<> set_modified(const OpenFile& file, times::Time modified);
 Result<> flush(const OpenFile& file);
 Result<> flush_folder(const std::filesystem::path& folder);
 
-/// Keeps other processes from working in the folder as long as the result lives. While one of them does, this
-/// waits 2 s and then fails (EWOULDBLOCK): a process that was killed may have a child that holds the lock
-/// until it runs its own program. Some network folders know no locks, and then nobody is kept out.
-Result<OpenFile> lock_folder(const std::filesystem::path& folder);
-
 /// Creates the folder with missing parents; the folder itself is its owner's alone (0700), also when it was
 /// there.
 Result<> create_private_folder(const std::filesystem::path& path);
