@@ -49,11 +49,6 @@ Result<OpenFile> open_folder(const std::filesystem::path& folder) {
   return opened;
 }
 
-Result<> flush_disk_of(const std::filesystem::path& folder) {
-  if (::syncfs(TRY(open_folder(folder)).number()) != 0) return error::io(errno);
-  return {};
-}
-
 }  // namespace
 
 Result<Facts> facts(const OpenFile& file) {
@@ -127,6 +122,11 @@ Result<> flush(const OpenFile& file) {
 }
 
 Result<> flush_folder(const std::filesystem::path& folder) { return flush(TRY(open_folder(folder))); }
+
+Result<> flush_disk_of(const std::filesystem::path& folder) {
+  if (::syncfs(TRY(open_folder(folder)).number()) != 0) return error::io(errno);
+  return {};
+}
 
 bool is_gone(const AppError& failure) {
   return failure.system_error == ENOENT || failure.system_error == ENOTDIR;
