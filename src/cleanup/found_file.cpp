@@ -1,13 +1,12 @@
 #include "cleanup/found_file.h"
 
 #include "base/hasher.h"
-#include "base/text.h"
 
 namespace cleanup {
 
 FoundFile FoundFile::make(const std::filesystem::path& path, uint64_t size, times::Time modified_at) {
   constexpr std::size_t kIdLength = 16;
-  const std::string digest = hasher::sha256_bytes(text::lower(text::valid_utf8(path.native())));
+  const std::string digest = hasher::sha256_bytes(path.native());
   return {.id = digest.substr(0, kIdLength),
           .path = path,
           .name = path.filename(),

@@ -10,7 +10,7 @@ namespace cleanup {
 
 /// A file that a search lists. Pages name it by its id.
 struct FoundFile {
-  /// The same for paths that differ only in the case of letters: two files can share one.
+  /// Made from every byte of the path: no two files share one.
   std::string id;
   std::string path;
   std::string name;

@@ -11,4 +11,7 @@ std::optional<std::string> host_name();
 std::optional<std::string> system_name();
 std::optional<std::string> kernel_version();
 
+/// Names the time since the computer was switched on: another one after each restart.
+std::optional<std::string> run_id();
+
 }  // namespace platform

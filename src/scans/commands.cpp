@@ -11,10 +11,21 @@ namespace {
 
 using protection_service::ServiceLink;
 
-Result<std::string> start_scan(shell::App& app, ServiceLink& link, const std::string& type) {
+/// Has the service scan. What the last scan here found is not current any more.
+template <class T = void>
+Result<T> scan_in_service(state::AppState& state, ServiceLink& link,
+                          const protection_service::Request& request) {
+  Result<T> begun = link.call<T>(request);
+  const auto ours = state.scan.lock_anyway();
+  if (begun.ok() && !ours->is_under_way()) *ours = {};
+  return begun;
+}
+
+Result<std::string> start_scan(shell::App& app, state::AppState& state, ServiceLink& link,
+                               const std::string& type) {
   if (type == "recheck") return error::scan("A re-check starts from recheck_findings");
   if (type == "custom") return error::scan("Custom Scan starts from start_custom_scan");
-  if (link.delegated()) TRY(link.call({"scan_start", {{"scan_type", type}}}));
+  if (service_scans(state, link)) TRY(scan_in_service(state, link, {"scan_start", {{"scan_type", type}}}));
   else TRY(scans::launch_scan(app, type));
   return type + "_scan_started";
 }
@@ -27,18 +38,20 @@ Result<std::string> custom_scan_root(const std::filesystem::path& chosen) {
   return error::scan(root + " is not a folder that can be scanned.");
 }
 
-Result<std::optional<std::string>> start_custom_scan(shell::App& app, ServiceLink& link) {
+Result<std::optional<std::string>> start_custom_scan(shell::App& app, state::AppState& state,
+                                                     ServiceLink& link) {
   const auto chosen = ask_for_folder(app, "Choose a folder to scan");
   if (!chosen) return std::optional<std::string>();
   std::string root = TRY(custom_scan_root(*chosen));
-  if (link.delegated()) TRY(link.call({"scan_custom", {{"folder", root}}}));
+  if (service_scans(state, link)) TRY(scan_in_service(state, link, {"scan_custom", {{"folder", root}}}));
   else TRY(scans::launch_scan(app, "custom", {{root}}));
   return std::optional(std::move(root));
 }
 
 /// How many findings are looked at again.
-Result<uint32_t> recheck_findings(shell::App& app, db::Database& store, ServiceLink& link) {
-  if (link.delegated()) return link.call<uint32_t>({"scan_recheck"});
+Result<uint32_t> recheck_findings(shell::App& app, state::AppState& state, db::Database& store,
+                                  ServiceLink& link) {
+  if (service_scans(state, link)) return scan_in_service<uint32_t>(state, link, {"scan_recheck"});
   std::vector<std::string> paths;
   for (db::ThreatLogEntry& finding : TRY(store.unresolved_findings())) {
     paths.push_back(std::move(finding.path));
@@ -52,25 +65,25 @@ Result<uint32_t> recheck_findings(shell::App& app, db::Database& store, ServiceL
 void add_steering(shell::Commands& commands, const char* name, const char* request,
                   Result<> (*steer)(state::AppState&)) {
   commands.add(name, [=](Service<state::AppState> state, Service<ServiceLink> link) {
-    return link->delegated() ? link->call({request}) : steer(*state);
+    return service_scans(*state, *link) ? link->call({request}) : steer(*state);
   });
 }
 
 }  // namespace
 
 void add_scan_commands(shell::Commands& commands) {
-  commands.add("start_scan", [](shell::App& app, Service<ServiceLink> link,
-                                Arg<"scanType", std::string> type) { return start_scan(app, *link, type); });
-  commands.add("start_custom_scan",
-               [](shell::App& app, Service<ServiceLink> link) { return start_custom_scan(app, *link); });
-  commands.add("recheck_findings",
-               [](shell::App& app, Service<db::Database> store, Service<ServiceLink> link) {
-                 return recheck_findings(app, *store, *link);
-               });
-  commands.add("get_scan_progress", [](Service<state::AppState> state, Service<ServiceLink> link) {
-    return link->delegated() ? link->call<types::ScanProgress>({"scan_progress"})
-                             : scans::scan_progress(*state);
+  using State = Service<state::AppState>;
+  using Link = Service<ServiceLink>;
+  commands.add("start_scan", [](shell::App& app, State state, Link link, Arg<"scanType", std::string> type) {
+    return start_scan(app, *state, *link, type);
   });
+  commands.add("start_custom_scan",
+               [](shell::App& app, State state, Link link) { return start_custom_scan(app, *state, *link); });
+  commands.add("recheck_findings", [](shell::App& app, State state, Service<db::Database> store, Link link) {
+    return recheck_findings(app, *state, *store, *link);
+  });
+  commands.add("get_scan_progress",
+               [](State state, Link link) { return scans::scan_progress(*state, *link); });
   add_steering(commands, "pause_scan", "scan_pause", scans::pause);
   add_steering(commands, "resume_scan", "scan_resume", scans::resume);
   add_steering(commands, "cancel_scan", "scan_cancel", scans::cancel);

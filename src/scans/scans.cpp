@@ -100,6 +100,22 @@ Result<types::ScanProgress> scan_progress(state::AppState& state) {
   return progress;
 }
 
+bool service_scans(state::AppState& state, protection_service::ServiceLink& link) {
+  return link.delegated() && !state.scan.lock_anyway()->is_under_way();
+}
+
+Result<types::ScanProgress> scan_progress(state::AppState& state, protection_service::ServiceLink& link) {
+  if (service_scans(state, link)) {
+    auto in_service = link.call<types::ScanProgress>({"scan_progress"});
+    // A service that has just come had no scan yet: then the last one is ours.
+    if (!in_service.ok() || in_service->status != ScanStatus::Idle) return in_service;
+  }
+  auto ours = scan_progress(state);
+  // What was found here is decided on in the service, too, which checks it once more.
+  if (ours.ok() && link.delegated()) ours->reviewable_ids.clear();
+  return ours;
+}
+
 Result<> pause(state::AppState& state) {
   return steer(state, [](ScanState& scan) -> std::string {
     if (scan.status != ScanStatus::Scanning) return "";

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "protection_service/link.h"
 #include "shell/app.h"
 #include "state/app_state.h"
 
@@ -18,8 +19,14 @@ Result<> launch_scan(shell::App& app, std::string scan_type,
 /// Whether a launch failed only because of another scan, and may succeed later.
 bool was_busy(const AppError& failure);
 
+/// Whether the next request about a scan goes to the protection service. A scan that began here while the
+/// service was away goes on here.
+bool service_scans(state::AppState& state, protection_service::ServiceLink& link);
+
 /// The current or last scan, as the pages see it.
 Result<types::ScanProgress> scan_progress(state::AppState& state);
+/// The same wherever it is; may wait for the service.
+Result<types::ScanProgress> scan_progress(state::AppState& state, protection_service::ServiceLink& link);
 
 /// Where the request doesn't fit, these change nothing and succeed. A cancelled scan writes nothing more, so
 /// a new one may start at once.

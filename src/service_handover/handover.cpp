@@ -1,6 +1,7 @@
 #include "service_handover/handover.h"
 
 #include "base/logging.h"
+#include "service_handover/new_findings.h"
 #include "service_handover/old_vault.h"
 
 namespace service_handover {
@@ -14,14 +15,21 @@ void Handover::go_on(const std::shared_ptr<Handover>& handover, Tasks& tasks) {
 
 void Handover::work() {
   choices_.tell();
-  if (has_moved_across(*store_)) tidy();
-  else move();
+  if (!has_moved_across(*store_)) move();
+  if (!has_moved_across(*store_)) return;
+  tell_findings();
+  tidy();
 }
 
 void Handover::move() {
   const Result<Moved> moved = move_across({*store_, *vault_, *schedule_}, *service_);
   if (moved.ok()) logging::info("Moved across to the service: {}", moved->describe());
   else logging::warn("Moving across to the service will be tried again: {}", moved.error().message);
+}
+
+void Handover::tell_findings() {
+  const Result<> told = hand_over_findings(*store_, known_findings_, *service_);
+  if (!told.ok()) logging::debug("What was found here waits for the service: {}", told.error().message);
 }
 
 void Handover::tidy() {

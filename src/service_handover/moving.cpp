@@ -40,9 +40,11 @@ Result<> move_quarantine(const Belongings& mine, Ipc& service, Moved& moved) {
 
 template <class Row>
 Result<> move_rows(std::vector<Row> rows, const std::string& op, Ipc& service, Moved& moved) {
+  std::size_t left = rows.size();  // with those that are too large for any request
   for (const std::vector<Row>& batch : protection_service::batches(std::move(rows))) {
-    if (TRY(refusal(service, {op, {{"rows", record::to_json(batch)}}}))) moved.left_behind += batch.size();
+    if (!TRY(refusal(service, {op, {{"rows", record::to_json(batch)}}}))) left -= batch.size();
   }
+  moved.left_behind += left;
   return {};
 }
 
@@ -62,8 +64,9 @@ Result<> move_schedule(schedule::ScanSchedule& schedule, Ipc& service, Moved& mo
 
 Result<> move_stats(db::Database& store, Ipc& service, Moved& moved) {
   const auto stats = store.get_app_stats();
-  if (!stats.ok()) return {};
-  if (TRY(refusal(service, {"import_stats", {{"stats", record::to_json(*stats)}}}))) ++moved.left_behind;
+  const bool taken =
+      stats.ok() && !TRY(refusal(service, {"import_stats", {{"stats", record::to_json(*stats)}}}));
+  if (!taken) ++moved.left_behind;
   return {};
 }
 

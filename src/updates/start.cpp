@@ -42,9 +42,7 @@ std::shared_ptr<UpdateState> make_state(shell::App& app, const std::filesystem::
 bool is_busy(const shell::App& app) {
   const auto state = app.find<state::AppState>();
   if (state->gaming_mode) return true;
-  const auto link = app.find<protection_service::ServiceLink>();
-  const auto scan =
-      link->delegated() ? link->call<types::ScanProgress>({"scan_progress"}) : scans::scan_progress(*state);
+  const auto scan = scans::scan_progress(*state, *app.find<protection_service::ServiceLink>());
   return !scan.ok() || scan->status == types::ScanStatus::Scanning ||
          scan->status == types::ScanStatus::Paused;
 }

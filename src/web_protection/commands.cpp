@@ -6,6 +6,7 @@
 #include "protection_service/link.h"
 #include "shell/app.h"
 #include "web_protection/browsers.h"
+#include "web_protection/filter_check.h"
 #include "web_protection/safe_site.h"
 
 namespace web_protection {
@@ -47,10 +48,9 @@ Result<Json> switch_protection(ServiceLink& link, bool on) {
   return link.call<Json>({"web_protection", {{"mode", on ? "on" : "off"}}});
 }
 
-/// Whether lookups pass the filter. Here nothing is looked up.
-Result<std::string> check(ServiceLink& link) {
+Result<std::string> check(ServiceLink& link, const std::stop_token& stop) {
   TRY(require_service(link));
-  return std::string("offline");
+  return check_filter(stop);
 }
 
 Result<> allow_site(ServiceLink& link, const std::string& host, bool allow) {
@@ -78,7 +78,9 @@ void add_web_protection_commands(shell::Commands& commands) {
   commands.add("web_protection_status", [](Service<ServiceLink> link) { return view(*link); });
   commands.add("set_web_protection",
                [](Service<ServiceLink> link, Arg<"on", bool> on) { return switch_protection(*link, on); });
-  commands.add("check_web_protection", [](Service<ServiceLink> link) { return check(*link); });
+  commands.add("check_web_protection", [](shell::App& app, Service<ServiceLink> link) {
+    return check(*link, app.tasks().stopping());
+  });
   commands.add("allow_web_site", [](Service<ServiceLink> link, Arg<"host", std::string> host,
                                     Arg<"allow", bool> allow) { return allow_site(*link, host, allow); });
   commands.add("forget_stopped_sites", [](Service<ServiceLink> link) { return forget_stopped_sites(*link); });

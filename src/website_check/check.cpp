@@ -1,11 +1,12 @@
 #include "website_check/check.h"
 
+#include "base/look_up.h"
 #include "base/tasks.h"
 #include "base/times.h"
 #include "base/unstoppable.h"
 #include "website_check/connectivity.h"
 #include "website_check/diagnosis.h"
-#include "website_check/names.h"
+#include "website_check/hosts_file.h"
 #include "website_check/service_view.h"
 #include "website_check/trust.h"
 
@@ -17,6 +18,8 @@ struct Looks {
   std::variant<NotGiven, Chain> given = NotGiven::NoAnswer;
   ServiceView service;
   Connectivity network;
+  /// How far this computer's clock is ahead, by what each of them said.
+  std::optional<std::chrono::seconds> ahead_of_service, ahead_of_network;
   std::vector<IpAddress> addresses;
 };
 
@@ -27,6 +30,13 @@ std::optional<std::string> host_for_service(const Site& site) {
   return is_public ? std::optional(site.host) : std::nullopt;
 }
 
+std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }
+
+/// To be asked as soon as the time was told: another look may still take long.
+std::optional<std::chrono::seconds> ahead_of(std::optional<std::chrono::sys_seconds> told) {
+  return told ? std::optional(now() - *told) : std::nullopt;
+}
+
 /// Each look ends by its own limit, and finds nothing when the system gives no thread for it.
 Looks look(const Site& site, const api::ApiClient& service, const std::stop_token& stop) {
   const api::http::Client http("", stop);  // of its own, so that nothing is remembered from an earlier check
@@ -34,9 +44,18 @@ Looks look(const Site& site, const api::ApiClient& service, const std::stop_toke
   Tasks beside;
   beside
       .start("website-service",
-             [&](auto) { looks.service = ask_service_about(service, host_for_service(site)); })
+             [&](auto) {
+               looks.service = ask_service_about(service, host_for_service(site));
+               looks.ahead_of_service = ahead_of(looks.service.time);
+             })
       .ignore();
-  beside.start("website-network", [&](auto) { looks.network = look_at_network(http, service); }).ignore();
+  beside
+      .start("website-network",
+             [&](auto) {
+               looks.network = look_at_network(http, service);
+               looks.ahead_of_network = ahead_of(looks.network.time);
+             })
+      .ignore();
   beside.start("website-names", [&](auto) { looks.addresses = look_up(site.host_without_brackets(), stop); })
       .ignore();
   looks.given = shake_hands(http, site);
@@ -65,9 +84,9 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
   MakersQuestion makers =
       unstoppable::Question<TrustedMakers>::ask("trusted-makers", [](auto) { return read_trusted_makers(); });
   Looks looks = look(site, service, stop);
-  Seen seen{.site = site, .now = std::chrono::floor<std::chrono::seconds>(times::now())};
-  if (const auto right = looks.service.time ? looks.service.time : looks.network.time)
-    seen.clock_offset = seen.now - *right;
+  Seen seen{.site = site,
+            .now = now(),
+            .clock_offset = looks.ahead_of_service ? looks.ahead_of_service : looks.ahead_of_network};
 
   if (const auto* chain = std::get_if<Chain>(&looks.given)) {
     if (auto certificate = read_certificate(chain->own)) {

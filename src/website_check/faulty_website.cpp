@@ -22,16 +22,26 @@ struct Told {
 
 Told tell(const Evidence& evidence, const Certificate& certificate, Fault fault) {
   const std::string& site = evidence.site;
-  const std::string end = wall_clock::day(certificate.not_after);
-  const std::string begin = wall_clock::day(certificate.not_before);
   switch (fault) {
-    case Fault::Ended:
-      return {format("{}'s certificate has ended", site),
-              format("It was good until {}, and the website's owner has not renewed it.", end),
+    // A date that doesn't bear out the fault is another certificate's.
+    case Fault::Ended: {
+      const std::string title = format("{}'s certificate has ended", site);
+      if (evidence.right_time < certificate.not_after)
+        return {title, "The website's owner has not renewed it.",
+                format("the certificate of {} has ended", site)};
+      const std::string end = wall_clock::day(certificate.not_after);
+      return {title, format("It was good until {}, and the website's owner has not renewed it.", end),
               format("the certificate of {} ended on {}", site, end)};
-    case Fault::Early:
-      return {format("{}'s certificate is not valid yet", site), format("It is good from {}.", begin),
+    }
+    case Fault::Early: {
+      const std::string title = format("{}'s certificate is not valid yet", site);
+      if (certificate.not_before <= evidence.right_time)
+        return {title, "Its first day is still to come.",
+                format("the certificate of {} is not valid yet", site)};
+      const std::string begin = wall_clock::day(certificate.not_before);
+      return {title, format("It is good from {}.", begin),
               format("the certificate of {} is only good from {}", site, begin)};
+    }
     case Fault::Name: {
       const std::string title = format("The website has no certificate for {}", site);
       const bool is_named = std::ranges::any_of(certificate.names, [&](const std::string& name) {
@@ -60,6 +70,18 @@ Told tell(const Evidence& evidence, const Certificate& certificate, Fault fault)
 
 }  // namespace
 
+Certificate given_to_service(const Evidence& evidence) {
+  const ServiceCertificate& given = *evidence.outside;
+  // What the service doesn't tell is this computer's, but for what would be said of the website.
+  Certificate certificate = *evidence.certificate;
+  certificate.sha256 = given.sha256;
+  certificate.names.clear();
+  certificate.issuer_org = certificate.issuer_cn = given.issuer;
+  certificate.not_after = given.until.value_or(certificate.not_after);
+  certificate.self_signed = false;
+  return certificate;
+}
+
 Finding faulty_website(const Evidence& evidence, const Certificate& certificate, Fault fault) {
   const Told told = tell(evidence, certificate, fault);
   return {
@@ -67,7 +89,7 @@ Finding faulty_website(const Evidence& evidence, const Certificate& certificate,
       .title = told.title,
       .why = format(
           "{} {}", told.why,
-          evidence.outside != nullptr
+          evidence.is_same
               ? "Nothing is wrong with this computer: our server is given the same, and so is everybody else."
               : "Nothing points to this computer."),
       .steps = {"There is nothing to repair here. Until the owner has put it right, type no password there "

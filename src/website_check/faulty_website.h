@@ -4,6 +4,9 @@
 
 namespace website_check {
 
+/// The certificate that the cloud service was given, as far as it told. Both were given one.
+Certificate given_to_service(const Evidence& evidence);
+
 /// The website itself is at fault, for everybody. `certificate` may be the one that the cloud service was
 /// given.
 Finding faulty_website(const Evidence& evidence, const Certificate& certificate, Fault fault);

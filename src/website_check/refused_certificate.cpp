@@ -133,6 +133,16 @@ Fault wrong_dates(const Evidence& evidence) {
   return evidence.right_time < evidence.certificate->not_before ? Fault::Early : Fault::Ended;
 }
 
+/// Whether this computer refuses its certificate for what the cloud service finds wrong with another one.
+bool is_same_fault(Refused reason, Fault fault) {
+  switch (fault) {
+    case Fault::Ended:
+    case Fault::Early: return reason == Refused::Dates;
+    case Fault::Name: return reason == Refused::WrongName;
+    default: return reason == Refused::UnknownMaker;
+  }
+}
+
 /// The cloud service was given the same certificate.
 Finding judge_same(const Evidence& evidence, Refused reason) {
   const Certificate& given = *evidence.certificate;
@@ -156,7 +166,10 @@ Finding judge_different(const Evidence& evidence, Refused reason) {
   const Certificate& given = *evidence.certificate;
   const ServiceCertificate& outside = *evidence.outside;
   if (evidence.opener) return opened_by(*evidence.opener, evidence, !outside.fault);
-  if (outside.fault) return faulty_website(evidence, given, *outside.fault);
+  if (outside.fault) {
+    const bool are_alike = is_same_fault(reason, *outside.fault);
+    return faulty_website(evidence, are_alike ? given : given_to_service(evidence), *outside.fault);
+  }
   switch (reason) {
     case Refused::Dates:
       return outside.issuer == given.issuer_org ? faulty_server(evidence, given, wrong_dates(evidence))

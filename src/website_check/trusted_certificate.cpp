@@ -40,14 +40,7 @@ bool is_from_added_maker(const Evidence& evidence) {
 Finding good_only_here(const Evidence& evidence, Fault fault) {
   const Certificate& given = *evidence.certificate;
   if (fault == Fault::Chain) return faulty_website(evidence, given, fault);
-  if (!evidence.is_same) {
-    Certificate other = given;
-    other.sha256 = evidence.outside->sha256;
-    other.names.clear();  // the service doesn't tell them
-    other.issuer_org = other.issuer_cn = evidence.outside->issuer;
-    other.not_after = evidence.outside->until.value_or(given.not_after);
-    return faulty_server(evidence, other, fault);
-  }
+  if (!evidence.is_same) return faulty_server(evidence, given_to_service(evidence), fault);
   if (fault != Fault::Other) return faulty_website(evidence, given, fault);
   return {.cause = Cause::Fine,
           .title = format("{} is fine on this computer", evidence.site),

@@ -103,6 +103,23 @@ TEST_F(DelegatedCommands, ExclusionsFromBeforeAreHandedOverAsFarAsTheyFit) {
   EXPECT_EQ(store_->list_exclusions()->size(), 4u) << "nothing is deleted that the service did not take";
 }
 
+TEST_F(DelegatedCommands, AScanFromBeforeIsSteeredHereToItsEnd) {
+  const auto status = [&] { return state_->scan.lock_anyway()->status; };
+  *state_->scan.lock_anyway() = {.status = types::ScanStatus::Paused, .scan_type = "full"};
+  const types::ScanProgress none;
+  service_answers({Reply(Data{record::to_json(none)}), Reply(Done{})});
+  EXPECT_THAT(call("get_scan_progress"), HasSubstr(R"("status":"paused")"));
+  EXPECT_EQ(call("resume_scan"), "null");
+  EXPECT_EQ(status(), types::ScanStatus::Scanning);
+  EXPECT_THAT(call("start_scan", {{"scanType", "quick"}}), testing::Not(HasSubstr("started")));
+  EXPECT_EQ(service_->asked, R"({"op":"status"})");
+
+  state_->scan.lock_anyway()->status = types::ScanStatus::Completed;
+  EXPECT_THAT(call("get_scan_progress"), HasSubstr(R"("scan_type":"full")")) << "the service had none yet";
+  EXPECT_THAT(call("start_scan", {{"scanType", "quick"}}), HasSubstr("started"));
+  EXPECT_EQ(status(), types::ScanStatus::Idle);
+}
+
 TEST_F(DelegatedCommands, TheServiceJoinsReportsAndLeaves) {
   const auto status = [](const char* more) {
     return Reply(Data{json::parse(std::string(R"({"shared":[],"enrolled":)") + more + "}").value()});

@@ -193,6 +193,14 @@ TEST_F(FileSearch, GivesNoGroupsWhenStopped) {
   EXPECT_THAT(found.groups, IsEmpty());
 }
 
+TEST(FoundFile, HasAnIdOfItsOwn) {
+  std::set<std::string> ids;
+  for (const char* name : {"/a.iso", "/A.iso", "/\xff.iso", "/\xfe.iso"}) {
+    ids.insert(FoundFile::make(name, 1, {}).id);
+  }
+  EXPECT_EQ(ids.size(), 4u);
+}
+
 TEST(SearchRoots, AreOutermost) {
   const struct {
     std::vector<path> given, kept;

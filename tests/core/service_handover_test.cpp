@@ -8,6 +8,7 @@
 #include "private_engines.h"
 #include "service_handover/following.h"
 #include "service_handover/handover.h"
+#include "service_handover/new_findings.h"
 #include "service_handover/old_vault.h"
 #include "test_clock.h"
 
@@ -18,6 +19,8 @@ using namespace protection_service;
 using namespace std::chrono_literals;
 using quarantine::QuarantineVault;
 using schedule::ScanSchedule;
+using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 /// A protection service that keeps what it is given, and lives on while the program dies.
@@ -190,6 +193,43 @@ TEST_F(Moving, WhatIsRefusedStaysHereAndTheMoveEnds) {
     EXPECT_EQ(tidied.kept, 2 - service.quarantined.size()) << op;
     expect_all_is_there(folder.path(), service, op);
   }
+}
+
+TEST_F(Moving, WhatIsTooLargeToSendIsLeftBehind) {
+  PrivateFolder folder;
+  Program program(folder.path());
+  program.store->insert_threat({.id = "large", .name = std::string(50'000, 'x')}, "usb", "reported").value();
+  KeepingService service;
+  EXPECT_EQ(program.move(service)->left_behind, 1u);
+  EXPECT_THAT(service.rows, IsEmpty());
+}
+
+TEST_F(Moving, WhatIsFoundWhileTheServiceIsAwayIsHandedOverOnce) {
+  PrivateFolder folder;
+  Program program(folder.path());
+  KeepingService service;
+  const auto find = [&](const std::string& id) {
+    files::replace(folder.path() / id, id).value();
+    program.store
+        ->insert_threat({.id = id, .path = folder.path() / id, .detected_at = times::rfc3339(times::now())},
+                        "scan:quick", "reported")
+        .value();
+  };
+  const auto hand_over = [&] {
+    db::Remembered known(program.store, "known");  // the program starts anew each time
+    return hand_over_findings(*program.store, known, service).ok();
+  };
+  find("before");
+  EXPECT_TRUE(hand_over());
+  EXPECT_THAT(service.rows, IsEmpty()) << "the move took it";
+  find("meanwhile");
+  service.mood = KeepingService::Mood::Silent;
+  EXPECT_FALSE(hand_over());
+  service.mood = KeepingService::Mood::Well;
+  EXPECT_TRUE(hand_over());
+  EXPECT_TRUE(hand_over());
+  EXPECT_THAT(service.rows, ElementsAre(HasSubstr("meanwhile")));
+  EXPECT_THAT(service.asked, testing::SizeIs(1));
 }
 
 TEST_F(Moving, AFileWithAnOddNameStays) {

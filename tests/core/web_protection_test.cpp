@@ -5,6 +5,7 @@
 #include "private_folder.h"
 #include "small_server.h"
 #include "web_protection/browsers.h"
+#include "web_protection/filter_check.h"
 #include "web_protection/host_name.h"
 #include "web_protection/safe_site.h"
 
@@ -72,6 +73,15 @@ TEST_F(BrowsersTest, FirefoxHasTwoModesThatGoPast) {
     EXPECT_EQ(browsers::firefox_goes_past(line), goes_past) << line;
   }
   EXPECT_FALSE(browsers::firefox_goes_past("// user_pref(\"network.trr.mode\", 2);"));
+}
+
+TEST(FilterCheck, TheTestSiteLeadsNowhereWhereTheFilterIsAsked) {
+  const std::vector<IpAddress> nowhere = {*IpAddress::parse("0.0.0.0"), *IpAddress::parse("::")};
+  const std::vector<IpAddress> somewhere = {*IpAddress::parse("203.0.113.10")};
+  EXPECT_EQ(judge_lookups(nowhere, nowhere), "works");
+  EXPECT_EQ(judge_lookups(somewhere, somewhere), "passed");
+  EXPECT_EQ(judge_lookups({}, somewhere), "passed") << "somebody else said that there is no such site";
+  EXPECT_EQ(judge_lookups({}, {}), "offline");
 }
 
 TEST(SafeSite, IsToldByWhoIsSignedIn) {

@@ -163,8 +163,9 @@ const Case kCases[] = {
      HealthStatus::Failing},
     {"trusted, from an added maker", [](Seen& s) { name_maker(s, "ACME"), s.added_makers = {"ACME"}; },
      Cause::OpenedTrusted, "An antivirus, a company's filter or a developer's tool does that."},
-    {"trusted without its chain", [](Seen& s) { differ(s), outside(s).fault = Fault::Chain; }, Cause::Website,
-     "gives only half of its certificate"},
+    {"trusted, and another one comes without its chain",
+     [](Seen& s) { differ(s), outside(s).fault = Fault::Chain; }, Cause::Website,
+     "others, and most apps, show the warning. Nothing points to this computer."},
     {"trusted here alone",
      [](Seen& s) { outside(s).fault = Fault::Other; },
      Cause::Fine,
@@ -176,6 +177,11 @@ const Case kCases[] = {
        differ(s), outside(s).fault = Fault::Ended, outside(s).until = at("2025-02-01T12:00:00Z");
      },
      Cause::Website, "“on one of your servers, the certificate of shop.example ended on 01-Feb-2025.”"},
+    {"another server's has ended, and nobody says when",
+     [](Seen& s) { differ(s), outside(s).fault = Fault::Ended, outside(s).until.reset(); }, Cause::Website,
+     "not up to date. The website's owner has not renewed it. So the warning"},
+    {"another server's is not valid yet", [](Seen& s) { differ(s), outside(s).fault = Fault::Early; },
+     Cause::Website, "“on one of your servers, the certificate of shop.example is not valid yet.”"},
     {"another server's is for who knows whom", [](Seen& s) { differ(s), outside(s).fault = Fault::Name; },
      Cause::Website, "The one it gives is for another address."},
     {"fine, with another one",
@@ -218,9 +224,18 @@ const Case kCases[] = {
      HealthStatus::Failing},
     {"opened by nobody known", [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "Reset Corp"); },
      Cause::Opened, "Something opens this computer's secure connections"},
-    {"different, and the service finds fault",
-     [](Seen& s) { refuse(s, Dates), differ(s), outside(s).fault = Fault::Ended; }, Cause::Website,
-     "shop.example's certificate has ended"},
+    {"different, and both have ended",
+     [](Seen& s) {
+       refuse(s, Dates), differ(s), certificate(s).not_after = kNow - 24h, outside(s).fault = Fault::Ended;
+     },
+     Cause::Website,
+     "It was good until 04-Mar-2025, and the website's owner has not renewed it. Nothing points"},
+    {"different, and each has a fault of its own",
+     [](Seen& s) {
+       refuse(s, UnknownMaker), differ(s), certificate(s).names = {"shop.example"};
+       outside(s).fault = Fault::Name;
+     },
+     Cause::Website, "The one it gives is for another address."},
     {"one server's has ended",
      [](Seen& s) { refuse(s, Dates), differ(s), certificate(s).not_after = kNow - 24h; }, Cause::Website,
      "It was good until 04-Mar-2025"},

@@ -1,8 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "base/look_up.h"
 #include "base/times.h"
 #include "small_server.h"
-#include "website_check/names.h"
+#include "website_check/hosts_file.h"
 #include "website_check/service_view.h"
 
 namespace website_check {

@@ -7,6 +7,7 @@ import { dirname, join } from "node:path";
 import test from "node:test";
 import { putFile } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
+import { onDrive } from "./mounts.mjs";
 
 class Person {
   constructor(t) {
@@ -76,7 +77,7 @@ test("duplicates are found in the person's own folders, whatever these are calle
   assert.equal(await person.refusal("open_folder", folder), "That is not a folder on this computer.");
 });
 
-test("one search of a kind runs at a time, and ends when people stop it or quit", async (t) => {
+test("one search of a kind runs at a time, and ends when people stop it or quit", onDrive, async (t) => {
   const person = new Person(t);
   await person.open();
   const search = () => person.driver.call("find_large_files", { drive: "/", minMb: 5120 });
@@ -144,7 +145,7 @@ test("a browser's cache is emptied, and only as deep as it was measured", async 
   assert.deepEqual([near, dirname(near), deep].map(existsSync), [false, true, true]);
 });
 
-test("a drive has the room that df tells, and its largest folders can be opened", async (t) => {
+test("a drive has the room that df tells, and its largest folders can be opened", onDrive, async (t) => {
   const person = new Person(t);
   await person.open();
   const [disk] = await person.call("get_disk_drives");

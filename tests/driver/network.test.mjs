@@ -27,7 +27,8 @@ test("without the service nothing is cut off, and each command says what is miss
 test("a computer stays cut off while the service is silent, until it says something else", async (t) => {
   const service = await ProtectionService.start();
   t.after(() => service.close());
-  const driver = await start(t, service.environment);
+  const home = privateHome(t);
+  let driver = await Driver.start(home, service.environment);
   const isCutOff = async () => (await driver.call("network_cutoff_status")).ok.on;
 
   assert.equal(await isCutOff(), false);
@@ -39,6 +40,9 @@ test("a computer stays cut off while the service is silent, until it says someth
   await driver.call("toggle_protection_module", { moduleId: "usb-guard", enabled: false });
   assert.equal((await driver.call("get_protection_status")).ok.runs_in_app, true);
   assert.equal(await isCutOff(), true);
+  await driver.end();
+  driver = await Driver.start(home, service.environment);
+  assert.equal(await isCutOff(), true, "the program started anew, and the service is still silent");
 
   // Its code is checked as soon as somebody is there to do it.
   const release = () => driver.call("release_network_cutoff", { code: service.releaseCode });

@@ -4,8 +4,9 @@ import { mkdirSync, statfsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { Driver, privateHome } from "./driver.mjs";
+import { onDrive } from "./mounts.mjs";
 
-test("the figures of the computer agree with the system's and with each other", async (t) => {
+test("the figures of the computer agree with the system's and with each other", onDrive, async (t) => {
   const driver = await Driver.start(privateHome(t));
   const { ok: health } = await driver.call("get_system_health");
   const { blocks, bsize } = statfsSync("/");

@@ -33,7 +33,7 @@ test("ending a process shows why it was not ended, and leaves it running", async
   const large = spawn("/usr/bin/python3", ["-c", "import time; held = b'x' * 1_500_000_000; time.sleep(600)"]);
   t.after(() => large.kill());
   const window = await Window.open(t, privateHome(t));
-  await window.shows("Dashboard");
+  await window.shows("This computer"); // the menu stands there before it hears a key
   await window.run(() => dispatchEvent(new KeyboardEvent("keydown", { key: "7", ctrlKey: true })));
   await until("it is listed", async () => {
     const { top_memory_processes } = await window.call("diagnose_slowness");

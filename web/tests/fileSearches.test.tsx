@@ -13,8 +13,8 @@ const stores = [largeFiles, duplicateFiles] as const;
 const fresh = stores.map((store) => store.get());
 beforeEach(() => stores.forEach((store, at) => store.set(fresh[at] as never)));
 
-const file = (path: string, id = path): ListedFile => ({
-  id,
+const file = (path: string): ListedFile => ({
+  id: path,
   path,
   name: path.split("/").pop()!,
   folder: "/Users/rosa",
@@ -89,9 +89,8 @@ test("whoever chooses no folder, or whose search fails, keeps what was found bef
 });
 
 test("chosen files are moved after a question, and those that stay say why", async () => {
-  // Their ids are the same, as their paths differ in the case of letters alone.
   const { answers, callsOf } = fakeCore({
-    find_large_files: large(file("/film", "1"), file("/Film", "1"), file("/c")),
+    find_large_files: large(file("/film"), file("/Film"), file("/c")),
     delete_found_files: refuse,
   });
   show();
@@ -105,10 +104,10 @@ test("chosen files are moved after a question, and those that stay say why", asy
 
   await press("Move 1 to the Recycle Bin (1.0 GB)");
   await confirm();
-  expect(callsOf("delete_found_files")[0]!.args).toEqual({ tool: "large", ids: ["1"] });
+  expect(callsOf("delete_found_files")[0]!.args).toEqual({ tool: "large", ids: ["/Film"] });
   expect(screen.getByRole("status").textContent).toBe("1 not moved:Film: It stays.");
 
-  answers.delete_found_files = { deleted: ["1"], not_deleted: [], freed_bytes: 1024 ** 3 };
+  answers.delete_found_files = { deleted: ["/Film"], not_deleted: [], freed_bytes: 1024 ** 3 };
   await press("Move 1 to the Recycle Bin (1.0 GB)");
   await confirm();
   expect(screen.getByRole("status").textContent).toMatch(/^Moved 1 file \(1\.0 GB\) to the Recycle Bin/);

@@ -43,4 +43,8 @@ std::optional<std::string> system_name() {
 
 std::optional<std::string> kernel_version() { return unless_empty(names().release); }
 
+std::optional<std::string> run_id() {
+  return unless_empty(files::read("/proc/sys/kernel/random/boot_id", 64).value_or(""));
+}
+
 }  // namespace platform

@@ -28,11 +28,11 @@ const idle = { running: false, progress: null, error: null, found: null, moving:
 /** What one question to the core may name. */
 const MOST_IDS = 1000;
 
-/** What both searches can do. `without` gives what was found without the files at some paths. */
+/** What both searches can do. `without` gives what was found without the files of some ids. */
 function searching<Found>(
   tool: FileTool,
   { get, set }: Store<FileSearch<Found>>,
-  without: (found: Found, paths: Set<string>) => Found,
+  without: (found: Found, ids: Set<string>) => Found,
 ) {
   return {
     /** Gives what was found; null when the search did not run or people chose no folder. */
@@ -82,8 +82,7 @@ function searching<Found>(
       } catch (error) {
         set({ moved: tellNotMoved(files, errorText(error)) });
       }
-      const deleted = new Set(all.deleted);
-      const gone = new Set(files.filter(({ id }) => deleted.has(id)).map(({ path }) => path));
+      const gone = new Set(all.deleted);
       const { found } = get();
       set({ moving: false, found: found && gone.size > 0 ? without(found, gone) : found });
     },
@@ -93,7 +92,7 @@ function searching<Found>(
 interface LargeFileSearch extends FileSearch<LargeFiles> {
   /** The smallest size that is looked for. */
   megabytes: number;
-  /** The paths of the chosen files: two can share an id. */
+  /** The ids of the chosen files. */
   chosen: string[];
 }
 
@@ -103,7 +102,7 @@ const noLargeFiles: LargeFileSearch = { ...idle, megabytes: 100, chosen: [] };
 export const largeFiles = createStore(noLargeFiles, (store) => {
   const { search, ...rest } = searching<LargeFiles>("large", store, (found, gone) => ({
     ...found,
-    files: found.files.filter(({ path }) => !gone.has(path)),
+    files: found.files.filter(({ id }) => !gone.has(id)),
   }));
   return {
     ...rest,
@@ -113,15 +112,15 @@ export const largeFiles = createStore(noLargeFiles, (store) => {
       if (await search(() => invoke("find_large_files", { drive, minMb: megabytes })))
         store.set({ chosen: [] });
     },
-    choose(path: string, chosen: boolean) {
-      const others = store.get().chosen.filter((each) => each !== path);
-      store.set({ chosen: chosen ? [...others, path] : others });
+    choose(id: string, chosen: boolean) {
+      const others = store.get().chosen.filter((each) => each !== id);
+      store.set({ chosen: chosen ? [...others, id] : others });
     },
   };
 });
 
 interface DuplicateSearch extends FileSearch<Duplicates> {
-  /** By a group's id the path of the copy that stays, where it is not the first one. */
+  /** By a group's id that of the copy that stays, where it is not the first one. */
   kept: Record<string, string | undefined>;
 }
 
@@ -132,7 +131,7 @@ export const duplicateFiles = createStore(noDuplicates, (store) => {
   const { search, ...rest } = searching<Duplicates>("duplicates", store, (found, gone) => ({
     ...found,
     groups: found.groups
-      .map((group) => ({ ...group, files: group.files.filter(({ path }) => !gone.has(path)) }))
+      .map((group) => ({ ...group, files: group.files.filter(({ id }) => !gone.has(id)) }))
       .filter(({ files }) => files.length > 1),
   }));
   return {
@@ -140,13 +139,13 @@ export const duplicateFiles = createStore(noDuplicates, (store) => {
     async find(choose: boolean) {
       if (await search(() => invoke("find_duplicate_files", { choose }))) store.set({ kept: {} });
     },
-    keep(group: string, path: string) {
-      store.set({ kept: { ...store.get().kept, [group]: path } });
+    keep(group: string, copy: string) {
+      store.set({ kept: { ...store.get().kept, [group]: copy } });
     },
   };
 });
 
 /** The copy of a group that stays. */
-export function keptCopy({ id, files }: DuplicateGroup, kept: DuplicateSearch["kept"]): ListedFile {
-  return files.find(({ path }) => path === kept[id]) ?? files[0]!;
+export function keptCopy(group: DuplicateGroup, kept: DuplicateSearch["kept"]): ListedFile {
+  return group.files.find(({ id }) => id === kept[group.id]) ?? group.files[0]!;
 }

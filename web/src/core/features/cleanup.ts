@@ -1,7 +1,7 @@
 /** The two searches for files, by the names that the core knows them by. */
 export type FileTool = "large" | "duplicates";
 
-/** A file that a search found. Two files can share an id: their paths tell them apart. */
+/** A file that a search found. */
 export interface ListedFile {
   id: string;
   path: string;

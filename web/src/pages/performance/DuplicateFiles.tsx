@@ -99,10 +99,10 @@ function Group({ of: group, kept, others, disabled }: GroupProps) {
         </button>
       </div>
       <FirstRows
-        items={group.files.map((file) => ({ id: file.path, file }))}
+        items={group.files}
         of="copies"
         rowHeight={50}
-        row={({ file }) => (
+        row={(file) => (
           <Copy of={file} group={group.id} name={name} stays={file === kept} disabled={disabled} />
         )}
       />
@@ -130,7 +130,7 @@ function Copy({ of: file, group, name, stays, disabled }: CopyProps) {
         aria-label={`Keep ${showName(file.path)}`}
         checked={stays}
         disabled={disabled}
-        onChange={() => duplicateFiles.keep(group, file.path)}
+        onChange={() => duplicateFiles.keep(group, file.id)}
       />
       <span>
         <FilePath>{file.path}</FilePath>

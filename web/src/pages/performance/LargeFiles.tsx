@@ -48,14 +48,14 @@ export function LargeFiles({ drive }: { drive: string | null }) {
         <SearchResult of={search} stop={largeFiles.stop} tell={tellLargeFiles}>
           {({ files }) => {
             if (files.length === 0) return null;
-            const going = files.filter(({ path }) => chosen.includes(path));
+            const going = files.filter(({ id }) => chosen.includes(id));
             return (
               <>
                 <FirstRows
-                  items={files.map((file) => ({ id: file.path, file }))}
+                  items={files}
                   of="files"
                   rowHeight={50}
-                  row={({ file }) => <Row of={file} chosen={chosen.includes(file.path)} disabled={moving} />}
+                  row={(file) => <Row of={file} chosen={chosen.includes(file.id)} disabled={moving} />}
                 />
                 <MoveButton
                   disabled={going.length === 0 || moving}
@@ -84,7 +84,7 @@ function Row({ of: file, chosen, disabled }: { of: ListedFile; chosen: boolean; 
         aria-label={`Choose ${showName(file.name)}`}
         checked={chosen}
         disabled={disabled}
-        onChange={(event) => largeFiles.choose(file.path, event.target.checked)}
+        onChange={(event) => largeFiles.choose(file.id, event.target.checked)}
       />
       <span>
         <strong>

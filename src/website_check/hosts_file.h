@@ -1,17 +1,12 @@
 #pragma once
 
-#include <stop_token>
+#include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/ip_address.h"
 
 namespace website_check {
-
-/// Asks the system where a name leads, or reads an address written as such. None when it doesn't say so
-/// within 6 seconds.
-std::vector<IpAddress> look_up(const std::string& host, std::stop_token stop);
 
 /// The address that this computer's hosts file gives the name.
 std::optional<IpAddress> find_in_hosts_file(const std::string& host);

@@ -1,41 +1,15 @@
-#include "website_check/names.h"
+#include "website_check/hosts_file.h"
 
 #include <algorithm>
-#include <memory>
-#include <netdb.h>
-#include <sys/socket.h>
 
 #include "base/files.h"
 #include "base/text.h"
-#include "base/unstoppable.h"
 
 namespace website_check {
 
 namespace {
 
-using Addresses = std::vector<IpAddress>;
-
-constexpr std::chrono::seconds kLongest{6};
 constexpr uint64_t kLargestHostsFile = 32 * 1024 * 1024;
-
-struct FreeFound {
-  void operator()(addrinfo* found) const { ::freeaddrinfo(found); }
-};
-
-Addresses ask_system(const std::string& host) {
-  addrinfo wanted{};
-  wanted.ai_socktype = SOCK_STREAM;
-  addrinfo* first = nullptr;
-  if (::getaddrinfo(host.c_str(), nullptr, &wanted, &first) != 0) return {};
-  const std::unique_ptr<addrinfo, FreeFound> found(first);
-  Addresses addresses;
-  for (const addrinfo* each = first; each != nullptr; each = each->ai_next) {
-    const auto address = IpAddress::from(*each->ai_addr);
-    if (address && std::find(addresses.begin(), addresses.end(), *address) == addresses.end())
-      addresses.push_back(*address);
-  }
-  return addresses;
-}
 
 /// Takes the next word from the front of a line; empty at its end.
 std::string_view next_word(std::string_view& line) {
@@ -46,13 +20,6 @@ std::string_view next_word(std::string_view& line) {
 }
 
 }  // namespace
-
-std::vector<IpAddress> look_up(const std::string& host, std::stop_token stop) {
-  if (const auto address = IpAddress::parse(host)) return {*address};
-  const auto deadline = std::chrono::steady_clock::now() + kLongest;
-  auto question = unstoppable::Question<Addresses>::ask("resolve", [host](auto) { return ask_system(host); });
-  return question.ok() ? question->wait_until(deadline, std::move(stop)).value_or(Addresses()) : Addresses();
-}
 
 std::optional<IpAddress> find_in_hosts_file(const std::string& host) {
   const Result<std::string> hosts = files::read("/etc/hosts", kLargestHostsFile);
