@@ -148,6 +148,8 @@ void add(List& list, const std::string& line) {
 List header_list(const Request& request) {
   List list;
   add(list, "Expect:");  // a large body goes out without asking first
+  // Some servers and proxies refuse a POST that doesn't say so.
+  if (request.method == "POST" && !request.body) add(list, "Content-Length: 0");
   for (const auto& [name, value] : request.headers) add(list, name + ": " + value);
   return list;
 }

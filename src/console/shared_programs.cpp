@@ -81,6 +81,8 @@ bool is_news(const std::vector<ProgramReport>& programs, db::Database& store, ti
 
 Result<> remember_programs_sent(db::SettingsInHand& settings, const std::vector<ProgramReport>& sent,
                                 times::Time now) {
+  // Who ended it meanwhile and agrees again later has them told anew.
+  if (TRY(settings.get_list<std::string>(kProgramsBy)).empty()) return {};
   const std::pair hash_and_time(hasher::sha256_bytes(record::write(sent)), times::rfc3339(now));
   return settings.set(kProgramsSent, record::write(hash_and_time));
 }

@@ -125,8 +125,10 @@ class Database {
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
   /// Newest first. Each has the verdict "suspicious": the log does not keep it.
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
-  /// Whether the newest row of this path is an open report under this name; false when the store can't tell.
-  bool has_open_report(std::string_view path, std::string_view name);
+  /// The report of this path, while it is open and under this name; nothing also when the store can't tell.
+  std::optional<ThreatLogEntry> open_report(std::string_view path, std::string_view name);
+  /// The report is now of the file as it was found at this time.
+  Result<> renew_report(std::string_view id, std::string_view detected_at);
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   Result<> mark_threat_restored(std::string_view id);

@@ -62,13 +62,18 @@ Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t lim
   return threats;
 }
 
-bool Database::has_open_report(std::string_view path, std::string_view name) {
-  bool open = false;
-  const Result<> asked = read()->query(
-      "SELECT COALESCE(action_taken, 'reported') = 'reported' AND name = ?2 FROM threat_log WHERE path = ?1 "
-      "ORDER BY detected_at DESC, rowid DESC LIMIT 1",
-      [&](const Row& row) { open = row.integer(0) == 1; }, path, name);
-  return asked.ok() && open;
+std::optional<ThreatLogEntry> Database::open_report(std::string_view path, std::string_view name) {
+  const auto last = read()->list(
+      fmt::format("SELECT {} FROM threat_log WHERE path = ?1 ORDER BY rowid DESC LIMIT 1", kEntryColumns),
+      read_entry, path);
+  const bool is_open =
+      last.ok() && !last->empty() && last->front().action == "reported" && last->front().name == name;
+  return is_open ? std::optional(last->front()) : std::nullopt;
+}
+
+Result<> Database::renew_report(std::string_view id, std::string_view detected_at) {
+  TRY(TRY(conn())->change("UPDATE threat_log SET detected_at = ?2 WHERE id = ?1", id, detected_at));
+  return {};
 }
 
 Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths, std::string_view action) {

@@ -6,18 +6,19 @@ namespace engine::script_text {
 
 namespace {
 
-bool holds_another_command(std::string_view text) {
-  return text.find_first_of("&|") != std::string_view::npos;
+/// A variable may stand for "&", too.
+bool may_hold_another_command(std::string_view text) {
+  return text.find_first_of("&|%") != std::string_view::npos;
 }
 
 /// Whether the whole line is a remark. Only behind its first word "rem" ignores everything: "rem &x" runs x.
 /// The second "::" in a row between parentheses ignores nothing.
 bool is_remark(std::string_view command) {
-  if (command.starts_with("::")) return !holds_another_command(command);
+  if (command.starts_with("::")) return !may_hold_another_command(command);
   if (!begins_with_rem(command)) return false;
   constexpr std::string_view kBetweenWords = "\t\v\f ,;=";
   command.remove_prefix(std::min(command.find_first_not_of(kBetweenWords, 3), command.size()));
-  return !holds_another_command(command.substr(0, command.find_first_of(kBetweenWords)));
+  return !may_hold_another_command(command.substr(0, command.find_first_of(kBetweenWords)));
 }
 
 }  // namespace

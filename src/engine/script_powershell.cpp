@@ -21,7 +21,8 @@ struct State {
 bool is_single_quote(char32_t c) { return c == '\'' || (c >= 0x2018 && c <= 0x201B); }
 bool is_double_quote(char32_t c) { return c == '"' || (c >= 0x201C && c <= 0x201E); }
 
-/// Elsewhere "#" and "@" are parts of a word, or begin something in some places only.
+/// Elsewhere "#" and "@" are parts of a word, or begin something in some places only: behind ")" a word may
+/// go on, as in "a$(b)#c".
 bool begins_word(std::string_view text, std::size_t at) {
   if (at == 0) return true;
   std::size_t before = at - 1;
@@ -29,7 +30,7 @@ bool begins_word(std::string_view text, std::size_t at) {
   const char32_t character = text::next_character(text, before);
   return text::is_white_space(character) ||
          (character < 0x80 &&
-          std::string_view("&(),;{|}").find(static_cast<char>(character)) != std::string_view::npos);
+          std::string_view("&(,;{|}").find(static_cast<char>(character)) != std::string_view::npos);
 }
 
 bool is_blank_up_to_line_end(std::string_view text, std::size_t at) {
@@ -87,7 +88,7 @@ class Reader {
     const bool is_here_text = character_ == '@' && (is_single_quote(next_) || is_double_quote(next_)) &&
                               is_blank_up_to_line_end(text_, behind_next_);
     if ((character_ == '#' || is_block || is_here_text) &&
-        (start_ == escaped_end_ || !begins_word(text_, start_)))
+        (start_ == word_goes_on_ || !begins_word(text_, start_)))
       return false;
     if (character_ == '#') {
       take_comment(line_end(text_, start_));
@@ -109,16 +110,17 @@ class Reader {
       states_.push_back({is_single_quote(next_) ? Kind::SingleHere : Kind::DoubleHere});
     } else if (character_ == '`') {
       take_next();
-      escaped_end_ = at_;
+      word_goes_on_ = at_;
     }
     return true;
   }
 
-  /// In braces a variable's name may hold anything, quotes and "#" too.
+  /// In braces a variable's name may hold anything, quotes and "#" too. In doubt false: an escaped brace
+  /// doesn't end it.
   bool skip_variable() {
-    const std::size_t end = text_.find('}', at_);
-    if (end == std::string_view::npos) return false;
-    at_ = end + 1;
+    const std::size_t end = text_.find_first_of("}`", at_);
+    if (end == std::string_view::npos || text_[end] == '`') return false;
+    at_ = word_goes_on_ = end + 1;
     return true;
   }
 
@@ -159,8 +161,9 @@ class Reader {
   std::size_t start_ = 0;
   std::size_t at_ = 0;
   std::size_t behind_next_ = 0;
-  /// Behind the last escaped character, which is a part of a word even when it is white space.
-  std::size_t escaped_end_ = std::string_view::npos;
+  /// Behind the last escaped character or variable in braces: a word doesn't end there, whatever they end
+  /// with.
+  std::size_t word_goes_on_ = std::string_view::npos;
 };
 
 }  // namespace

@@ -39,10 +39,18 @@ struct Language {
   bool (*is_suspect)(std::string_view code) = nullptr;
   /// Wherever one of these stands, comments included, interpreters disagree on what is a comment.
   Words unclear_texts = {};
+  /// Otherwise a mark at the file's beginning is a part of its first line, and the rest runs byte by byte.
+  bool knows_encodings = true;
 };
 
 const std::vector<Language> kLanguages = {
-    {{"bat", "cmd"}, batch_code, {}, {}, names_own_file},
+    {{"bat", "cmd"},
+     batch_code,
+     {},
+     {},
+     names_own_file,
+     {"\x1A"},  // ends a line
+     /*knows_encodings=*/false},
     {{"ps1", "psm1", "psd1"},
      powershell_code,
      {"iex"},
@@ -68,23 +76,26 @@ const Language* language_of(std::string_view extension) {
   return nullptr;
 }
 
-/// Whether nearly every second byte at the beginning is zero, as in western text in UTF-16.
-bool looks_like_utf16(std::string_view content) {
+/// Whether every second byte is zero, as in western text in UTF-16. Were it only nearly every one, an
+/// interpreter that reads byte by byte might find a script where we see none.
+bool is_western_utf16(std::string_view content) {
   if (content.size() < 4) return false;
-  const std::size_t looked_at = std::min<std::size_t>(content.size(), 512);
-  std::size_t zeros = 0;
-  for (std::size_t i = 1; i < looked_at; i += 2) zeros += content[i] == '\0' ? 1 : 0;
-  return zeros * 10 >= looked_at / 2 * 9;
+  for (std::size_t i = 1; i < content.size(); i += 2) {
+    if (content[i] != '\0') return false;
+  }
+  return true;
 }
 
 /// As valid UTF-8; nothing for what is no text. `changed` keeps the text when it isn't a part of the content.
-std::optional<std::string_view> decode(std::string_view content, std::string& changed) {
-  if (content.starts_with("\xFF\xFE"))
-    return changed = text::from_utf16(content.substr(2), text::Utf16::LowByteFirst);
-  if (content.starts_with("\xFE\xFF"))
-    return changed = text::from_utf16(content.substr(2), text::Utf16::HighByteFirst);
-  if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
-  if (looks_like_utf16(content)) return changed = text::from_utf16(content, text::Utf16::LowByteFirst);
+std::optional<std::string_view> decode(std::string_view content, bool knows_encodings, std::string& changed) {
+  if (knows_encodings) {
+    if (content.starts_with("\xFF\xFE"))
+      return changed = text::from_utf16(content.substr(2), text::Utf16::LowByteFirst);
+    if (content.starts_with("\xFE\xFF"))
+      return changed = text::from_utf16(content.substr(2), text::Utf16::HighByteFirst);
+    if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
+    if (is_western_utf16(content)) return changed = text::from_utf16(content, text::Utf16::LowByteFirst);
+  }
   if (content.find('\0') != std::string_view::npos) return std::nullopt;
   if (text::is_valid_utf8(content)) return content;
   return changed = text::valid_utf8(content);
@@ -128,7 +139,7 @@ std::optional<std::string> code_only(std::string_view extension, std::string_vie
   const Language* language = language_of(extension);
   if (language == nullptr) return std::nullopt;
   std::string changed;
-  const std::optional<std::string_view> text = decode(content, changed);
+  const std::optional<std::string_view> text = decode(content, language->knows_encodings, changed);
   if (!text || has_unclear_lines(*text)) return std::nullopt;
   if (!language->unclear_texts.empty() && holds_any(text::ascii_lower(*text), language->unclear_texts))
     return std::nullopt;

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "api/plain.h"
+#include "base/text.h"
 
 namespace fleet {
 
@@ -32,10 +33,11 @@ FleetCallError unreached(const api::http::Failure& failure, bool quietly) {
 }
 
 FleetCallError refused(const api::http::Answer& answer) {
-  auto told = answer.read<Refusal>().value_or({});
-  return {Kind::Refused, told.message ? *std::move(told.message)
-                                      : fmt::format("The server refused the request ({}).",
-                                                    api::plain::status_text(answer.status))};
+  // A blank one says as little as none.
+  std::string told = answer.read<Refusal>().value_or({}).message.value_or("");
+  if (text::trim(told).empty())
+    told = fmt::format("The server refused the request ({}).", api::plain::status_text(answer.status));
+  return {Kind::Refused, std::move(told)};
 }
 
 }  // namespace

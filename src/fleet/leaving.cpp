@@ -18,8 +18,9 @@ Result<> leave(db::Database& store, const api::ApiClient& client) {
                 "offline. " +
                     failure->message
               : "";
-  const bool left = TRY(end_membership(store, membership, last_error));
-  if (left && own && !organization.empty()) decline_invitation(store, organization);
+  // A report that crossed it may have ended it already.
+  TRY(end_membership(store, membership, last_error));
+  if (own && !organization.empty()) decline_invitation(store, organization);
   return {};
 }
 

@@ -13,14 +13,17 @@ namespace {
 
 /// What the reports of this edition tell, in the words of all editions.
 constexpr std::array kShared = {
-    "This computer's name and system version, and Quelvane version",
+    "This computer's name and system version, and the versions of Quelvane and its threat database",
     "Which protection modules are on, whether the Quelvane app is open, and the security score",
     "Security check results (firewall, disk encryption, Remote Desktop, guest account…)",
-    "Threats Quelvane finds after you join: their name, file location, whether they were quarantined, and "
-    "which you marked reviewed here",
+    "When this computer was last scanned, and in numbers, also from before you join: scans, watched files, "
+    "threats, files in quarantine and alerts to review",
+    "Threats Quelvane finds after you join: their name, file location, when they were found, what became of "
+    "them (quarantined, marked safe, restored…), and which you marked reviewed here",
     "Installed programs, whether each has an update, and which you have not opened for 90 days or more — "
     "never when you use them",
-    "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, and whether it worked"};
+    "Quick fixes run on this computer (Performance → Quick Fixes): which one, when, and whether it worked",
+    "Harmful sites that Quelvane stopped: which one, when, and why"};
 
 /// The list names who agreed; the computer's own membership has the empty name.
 bool programs_shared(db::Database& store) {

@@ -40,10 +40,9 @@ std::shared_ptr<UpdateState> make_state(shell::App& app, const std::filesystem::
 
 /// What can't be found out counts as a reason to wait.
 bool is_busy(const shell::App& app) {
-  const auto state = app.find<state::AppState>();
-  if (state->gaming_mode) return true;
-  const auto scan = scans::scan_progress(*state, *app.find<protection_service::ServiceLink>());
-  return !scan.ok() || scan->status == types::ScanStatus::Scanning ||
+  state::AppState& state = *app.find<state::AppState>();
+  const auto scan = scans::scan_progress(state, *app.find<protection_service::ServiceLink>());
+  return state.gaming_mode || !scan.ok() || scan->status == types::ScanStatus::Scanning ||
          scan->status == types::ScanStatus::Paused;
 }
 

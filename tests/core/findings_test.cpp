@@ -28,11 +28,11 @@ class ThreatLog : public PrivateStore {
 
 TEST_F(ThreatLog, TheNewestRowOfAPathTellsWhetherItIsReported) {
   insert("1", "/a", 30s, "reported");
-  EXPECT_TRUE(store_->has_open_report("/a", "Evil"));
-  EXPECT_FALSE(store_->has_open_report("/a", "evil"));
-  EXPECT_FALSE(store_->has_open_report("/b", "Evil"));
-  insert("2", "/a", 20s, "quarantined");
-  EXPECT_FALSE(store_->has_open_report("/a", "Evil"));
+  EXPECT_TRUE(store_->open_report("/a", "Evil"));
+  EXPECT_FALSE(store_->open_report("/a", "evil"));
+  EXPECT_FALSE(store_->open_report("/b", "Evil"));
+  insert("2", "/a", 40s, "quarantined");  // found earlier, noted later
+  EXPECT_FALSE(store_->open_report("/a", "Evil"));
 }
 
 TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
@@ -114,7 +114,7 @@ TEST_F(ThreatLog, AFileThatAScanAndAMonitorReportedIsOneFinding) {
   insert("scan", "/a", 20s, "reported");
   store_->mark_threat_allowed("scan").value();
   EXPECT_THAT(states(), ElementsAre(db::FindingState::MarkedSafe));
-  EXPECT_FALSE(store_->has_open_report("/a", "Evil"));
+  EXPECT_FALSE(store_->open_report("/a", "Evil"));
 }
 
 TEST(Reviews, AskForWhatIsRecentOrWaitsInTheConsole) {

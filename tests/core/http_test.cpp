@@ -42,6 +42,15 @@ TEST_F(Http, SendsWhatIsAskedAndKeepsTheConnection) {
   EXPECT_THAT(request, HasSubstr("Authorization: Bearer secret\r\n"));
 }
 
+TEST_F(Http, APostWithoutABodySaysSo) {
+  SmallServer server([](const std::string&) { return SmallServer::ok("1"); });
+  for (const char* method : {"POST", "GET", "DELETE"})
+    EXPECT_EQ(std::get<Answer>(client.send({.method = method, .url = server.url()})).status, 200);
+  const auto says = HasSubstr("Content-Length");
+  EXPECT_THAT(server.requests(),
+              testing::ElementsAre(HasSubstr("Content-Length: 0\r\n"), Not(says), Not(says)));
+}
+
 TEST_F(Http, ASilentServiceEndsWithTheTimeOrTheStop) {
   SmallServer server([](const std::string&) { return ""; });
   EXPECT_EQ(failure_of(client.send({.url = server.url(), .longest = 50ms})), Failure::Kind::TimedOut);

@@ -97,6 +97,8 @@ TEST_F(MembershipTest, WhyJoiningFailedIsToldAndNothingChanges) {
       {SmallServer::ok(R"({"message":"No such key."})", "422 Unprocessable Entity"), "No such key."},
       {SmallServer::ok(R"({"message":null})", "403 Forbidden"),
        "The server refused the request \\(403 Forbidden\\)."},
+      {SmallServer::ok(R"({"message":""})", "404 Not Found"),
+       "The server refused the request \\(404 Not Found\\)."},
       {SmallServer::ok("<html>", "429 Too Many Requests"),
        "The server refused the request \\(429 Too Many Requests\\)."},
       {SmallServer::ok("", "500 Internal Server Error"), unexpected},

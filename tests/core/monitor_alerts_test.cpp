@@ -1,3 +1,4 @@
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -57,6 +58,27 @@ TEST_F(MonitorAlerts, AReportThatWaitedIsNoNewsOnceItsFileIsInQuarantine) {
   settle(true);
   EXPECT_FALSE(alerts.any_waiting());
   EXPECT_EQ(alerts.problem(), "");
+}
+
+TEST_F(MonitorAlerts, AReportedFileThatComesBackNeedsActionAgain) {
+  const auto store = open();
+  monitors::Alerts alerts(store);
+  const std::string path = folder_.path() / "run.bat";
+  const auto find = [&](times::Time now) {
+    std::ofstream{path} << "bad";
+    types::ThreatInfo threat =
+        engine::new_threat(path, "Evil", "high", "Malware", types::Verdict::Suspicious);
+    threat.detected_at = times::rfc3339(now);
+    monitors::settle_finding({threat, "", path}, types::Verdict::Suspicious, "realtime", *store, {}, alerts);
+  };
+  const auto reports = [&] { return store->threat_log_rows(db::ThreatFilter::Everything, 10)->size(); };
+  find(times::now() - std::chrono::hours(30));
+  EXPECT_EQ(store->findings()->at(0).state, db::FindingState::Gone);
+  find(times::now() - std::chrono::hours(1));
+  EXPECT_EQ(reports(), 2u);
+  find(times::now());
+  EXPECT_EQ(store->findings()->at(0).state, db::FindingState::NeedsAction);
+  EXPECT_EQ(reports(), 2u);
 }
 
 }  // namespace

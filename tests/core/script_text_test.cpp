@@ -27,11 +27,15 @@ TEST(ScriptText, Batch) {
                          {"cd %~dp0 & echo %a", "cd %~dp0 & echo %a"},
                          {"rem &run\nrem a&run\nrem a & b", "rem &run\nrem a&run\n         "},
                          {"rem , & run\n(\n:: a\n:: b & run\n)", "rem , & run\n(\n    \n:: b & run\n)"},
+                         {"set a=^&\nrem %a% run\n:: %a% run", "set a=^&\nrem %a% run\n:: %a% run"},
+                         {"rem a\x1Arun", kNothing},
+                         {"\xFF\xFE&cls\r\nrun", "\uFFFD\uFFFD&cls\r\nrun"},
+                         {"\xEF\xBB\xBFrem a & run\nrem a", "\uFEFFrem a & run\n     "},
                          {"more %0", kNothing},
                          {"more %~f0", kNothing},
                          {"more %~nx0", kNothing},
                          {"more %dp0", kNothing},
-                         {"rem %0", "      "},
+                         {"rem a %0", "        "},
                          {std::string("rem\0", 4), kNothing},
                      });
 }
@@ -55,6 +59,9 @@ TEST(ScriptText, PowerShell) {
                          {"echo a=#b; run", kNothing},
                          {"$x=$a# '\n$y = ' # '; run", kNothing},
                          {"echo a` #b; run", kNothing},
+                         {"echo a$(b)#c; run", kNothing},
+                         {"echo ${a}#b; run", kNothing},
+                         {"echo ${a`} #}; run", kNothing},
                          {"echo --% #b | run", kNothing},
                          {"<# a\nb #> c <#> #>", "    \n     c       "},
                          {"c <#> d", kNothing},
@@ -122,11 +129,12 @@ TEST(ScriptText, JavaScript) {
 
 TEST(ScriptText, ReadsEveryEncodingOfScripts) {
   using namespace std::string_literals;
-  expect_code("bat", {
+  expect_code("vbs", {
                          {"\xEF\xBB\xBFrem a", "     "},
                          {"\xFF\xFEr\0e\0m\0\n\0\x42\x01\0"s, "   \n\u0142"},
                          {"\xFE\xFF\0r\0e\0m\0\n\xD8\0"s, "   \n\uFFFD"},
                          {"r\0e\0m\0\n\0a\0"s, "   \na"},
+                         {"'"s + std::string(600, '\0') + "\nrun"s, kNothing},
                          {"rem \xFF\na\xFF", "     \na\uFFFD"},
                      });
   for (const std::string_view known : {"bat", "ps1", "vbs", "js"}) {

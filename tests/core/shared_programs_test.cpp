@@ -117,12 +117,16 @@ class SharedProgramsTest : public PrivateStore {
  protected:
   SharedProgramsTest() { set(fleet::settings::kDeviceId, "7"); }
   void set(std::string_view key, const std::string& value) { store_->set_setting(key, value).value(); }
-  std::string told(times::Time now) {
-    const FleetReport report = build_report(*store_, checks_, {}, TestClock(now));
+  FleetReport build(times::Time now) { return build_report(*store_, checks_, {}, TestClock(now)); }
+  void acknowledge(const FleetReport& report, times::Time now) {
     store_
         ->change_settings({fleet::settings::kDeviceId, "7"},
                           [&](db::SettingsInHand& settings) { return settle(settings, report, now); })
         .value();
+  }
+  std::string told(times::Time now) {
+    const FleetReport report = build(now);
+    acknowledge(report, now);
     return (report.programs_shared ? "shared " : "not shared ") + record::write(report.programs);
   }
 
@@ -150,6 +154,16 @@ TEST_F(SharedProgramsTest, GoOutWhenTheyChangedAndOnceADay) {
   ASSERT_TRUE(share_programs(false, *store_, no_service_, signal_).ok());
   EXPECT_EQ(told(kNow), "not shared null");
   EXPECT_EQ(store_->setting_or("fleet_programs_of:", "?"), "");
+  ASSERT_TRUE(share_programs(true, *store_, no_service_, signal_).ok());
+  EXPECT_EQ(told(kNow), "shared []");
+}
+
+TEST_F(SharedProgramsTest, AreToldAnewToWhoHeardMeanwhileThatSharingEnded) {
+  ASSERT_TRUE(share_programs(true, *store_, no_service_, signal_).ok());
+  const FleetReport under_way = build(kNow);
+  ASSERT_TRUE(share_programs(false, *store_, no_service_, signal_).ok());
+  acknowledge(under_way, kNow);
+  EXPECT_EQ(told(kNow), "not shared null");
   ASSERT_TRUE(share_programs(true, *store_, no_service_, signal_).ok());
   EXPECT_EQ(told(kNow), "shared []");
 }

@@ -105,7 +105,8 @@ test("a sign-in that can't be stored fails whole, and the one before stays", asy
   const driver = await start();
   await signIn(driver);
   const [mine] = tokens(cloud);
-  const input = `CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'user_name'
+  const input = `.timeout 5000
+                 CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'user_name'
                  BEGIN SELECT RAISE(ABORT, 'no room'); END;`;
   execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db")], { input });
   cloud.accounts[0] = { ...cloud.accounts[0], id: 8, name: "Bo" };

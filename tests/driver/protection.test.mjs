@@ -101,18 +101,19 @@ test("every way in which a computer can stand", async (t) => {
 
   // As on a full disk: nothing can be moved or written down, and that is told.
   const store = join(dataFolder(computer.home), "quelvane.db");
+  const change = (statement) => execFileSync("sqlite3", ["-cmd", ".timeout 5000", store, statement]);
   const full = "CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END";
-  execFileSync("sqlite3", [store, full]);
+  change(full);
   const file = computer.arrive("stays.com");
   await computer.becomes("partial");
   assert.match((await computer.status()).modules[0].note, /stays\.com, which could not be noted: full/);
-  execFileSync("sqlite3", [store, "DROP TRIGGER full"]);
+  change("DROP TRIGGER full");
   await computer.becomes("threats");
   assert.equal((await computer.status()).unresolved_threats, 1);
   rmSync(file);
   await computer.becomes("attention");
 
-  execFileSync("sqlite3", [store, "ALTER TABLE threat_log RENAME TO hidden"]);
+  change("ALTER TABLE threat_log RENAME TO hidden");
   assert.equal((await computer.status()).overall_status, "attention", "as the findings were read last");
-  execFileSync("sqlite3", [store, "ALTER TABLE hidden RENAME TO threat_log"]);
+  change("ALTER TABLE hidden RENAME TO threat_log");
 });

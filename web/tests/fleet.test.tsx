@@ -81,9 +81,12 @@ test("leaving asks first, says why it failed, and shows what the console could n
   expect(screen.getByRole("alertdialog").textContent).toContain("fleet_leave is not there");
 
   core.answers.fleet_leave = core.answers.fleet_status = { ...stranger, last_error: "Not told." };
+  core.answers.fleet_invitation = invitation;
   await userEvent.click(button("Stop sharing and leave"));
   expect(screen.queryByRole("alertdialog")).toBeNull();
   expect(screen.getByText("Not told.")).toBeTruthy();
+  expect(button("Join Acme")).toBeTruthy();
+  expect(membership.get().invitation!.prompt).toBe(false);
 });
 
 test("an invitation asks only who is signed in, no member, and has not declined", async () => {

@@ -5,18 +5,34 @@
 
 namespace monitors {
 
+namespace {
+
+/// A file that is written anew all day long is reported once. One that was gone for a day is news.
+bool was_gone_for_long(const db::ThreatLogEntry& report) {
+  return times::parse_rfc3339(report.detected_at) < times::now() - std::chrono::days(1);
+}
+
+}  // namespace
+
 FindingOutcome settle_finding(const types::Detection& found, types::Verdict verdict,
                               const std::string& source, db::Database& store,
                               const engine::QuarantineThreat& quarantine, Alerts& alerts) {
   const auto& [path, name] = std::tie(found.threat.path, found.threat.name);
   const bool is_malicious = verdict == types::Verdict::Malicious;
-  const bool is_reported = store.has_open_report(path, name) || alerts.is_waiting(path, name);
+  auto report = store.open_report(path, name);
+  // Left as it is, it would count as that of a file which is gone.
+  const bool is_outdated = report && !db::found_file_there(path, report->detected_at);
+  if (is_outdated && was_gone_for_long(*report)) report.reset();
+  const bool is_waiting = alerts.is_waiting(path, name);
   FindingOutcome outcome{.is_to_go = is_malicious && !engine::is_operating_system_path(found.file.native()),
-                         .is_new_malware = is_malicious && !is_reported};
+                         .is_new_malware = is_malicious && !report && !is_waiting};
   outcome.is_quarantined = outcome.is_to_go && quarantine(found, source);
   if (outcome.is_quarantined) alerts.forget(path);
-  if (outcome.is_quarantined || is_reported) return outcome;
-  if (const Result<> told = alerts.raise(found.threat, source, "reported"); !told.ok()) {
+  if (outcome.is_quarantined || is_waiting) return outcome;
+  Result<> told;
+  if (!report) told = alerts.raise(found.threat, source, "reported");
+  else if (is_outdated) told = store.renew_report(report->id, found.threat.detected_at);
+  if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",
                    told.error().display());
   }

@@ -28,9 +28,10 @@ export const membership = createStore(initial, ({ get, set }) => {
   }
 
   /** Looks for an invitation. The answer for an account from before doesn't count. */
-  async function look() {
+  async function look(mayPrompt = true) {
     const now = ++looked;
-    const invitation = await invoke("fleet_invitation").catch(() => null);
+    const found = await invoke("fleet_invitation").catch(() => null);
+    const invitation = found && { ...found, prompt: found.prompt && mayPrompt };
     if (now === looked) set({ invitation });
   }
 
@@ -48,6 +49,14 @@ export const membership = createStore(initial, ({ get, set }) => {
     invoke("fleet_decline_invitation", { organization: invitation.organization }).catch(() => {});
   }
 
+  async function leave() {
+    // Settings offers the way back, but nobody who has just left is asked over every page.
+    set({ invitation: null });
+    const left = await act("leaving", () => invoke("fleet_leave"));
+    if (left) await look(false);
+    return left;
+  }
+
   return {
     enroll: (key: string) => act("enrolling", () => invoke("fleet_enroll", { enrollmentKey: key.trim() })),
     look,
@@ -56,6 +65,6 @@ export const membership = createStore(initial, ({ get, set }) => {
     sharePrograms: (share: boolean) => act("sharing", () => invoke("fleet_share_programs", { share })),
     /** The person has read that the console sees What's Watching. */
     noteRead: () => act("reading", () => invoke("fleet_watching_told")),
-    leave: () => act("leaving", () => invoke("fleet_leave")),
+    leave,
   };
 });
