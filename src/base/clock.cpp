@@ -4,6 +4,8 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "platform/computer.h"
+
 namespace {
 
 /// Everybody who waits listens to this one bell, and looks whether it rang for him. It rings seldom, and so
@@ -33,14 +35,19 @@ class SystemClock : public Clock {
 
   Woken wait(std::stop_token stop, std::chrono::nanoseconds longest,
              std::initializer_list<WakeUp*> wake_ups) const override {
-    // Added to the present time, the longest duration there is would end in the past.
-    constexpr std::chrono::nanoseconds kForEver = std::chrono::years(100);
+    // The bell's own clock stands still while the computer sleeps.
+    constexpr std::chrono::nanoseconds kBetweenLooks = std::chrono::minutes(1);
+    const auto begun = platform::time_since_start();
     Woken woken;
     std::unique_lock lock(bell().mutex);
-    bell().rung.wait_for(lock, stop, std::min(longest, kForEver), [&] {
-      woken.by = take_all(wake_ups);
-      return woken.by != nullptr;
-    });
+    for (bool has_ended = false; !has_ended;) {
+      const auto left = longest - (platform::time_since_start() - begun);
+      bell().rung.wait_for(lock, stop, std::min(left, kBetweenLooks), [&] {
+        woken.by = take_all(wake_ups);
+        return woken.by != nullptr;
+      });
+      has_ended = woken.by != nullptr || stop.stop_requested() || left <= kBetweenLooks;
+    }
     woken.goes_on = !stop.stop_requested();
     return woken;
   }

@@ -35,7 +35,8 @@ class Clock {
   virtual ~Clock() = default;
   virtual times::Time now() const = 0;
   /// Waits until `longest` has passed, one of the wake-ups is raised or `stop` is requested. Takes all the
-  /// wake-ups, so that two raised together cause one turn of the loop.
+  /// wake-ups, so that two raised together cause one turn of the loop. Time in which the computer sleeps
+  /// counts; what became due meanwhile comes within a minute after it.
   virtual Woken wait(std::stop_token stop, std::chrono::nanoseconds longest,
                      std::initializer_list<WakeUp*> wake_ups = {}) const = 0;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <string>
 
@@ -10,6 +11,9 @@ std::optional<std::string> host_name();
 /// With its version, such as "Debian GNU/Linux 12 (bookworm)".
 std::optional<std::string> system_name();
 std::optional<std::string> kernel_version();
+
+/// How long ago the computer started. Goes on while it sleeps, unlike steady clocks, and nobody can set it.
+std::chrono::nanoseconds time_since_start();
 
 /// Names the time since the computer was switched on: another one after each restart.
 std::optional<std::string> run_id();

@@ -51,6 +51,12 @@ void SelfProtection::add_monitored_file(std::filesystem::path path) {
   if (!is_known) monitored_files_.push_back(std::move(path));
 }
 
+bool SelfProtection::has_baseline() const {
+  return !baseline_.empty() && std::ranges::all_of(monitored_files_, [&](const auto& file) {
+    return baseline_.contains(text::valid_utf8(file.native()));
+  });
+}
+
 Result<> SelfProtection::build_baseline() {
   baseline_.clear();
   for (const std::filesystem::path& path : monitored_files_) {

@@ -61,7 +61,9 @@ class SelfProtection {
   /// Recalls the fingerprints of before; none when they can't be read.
   explicit SelfProtection(const std::filesystem::path& data_folder);
 
-  bool has_baseline() const { return !baseline_.empty(); }
+  /// Whether every monitored file has its fingerprint. None has where the program was moved to another
+  /// folder.
+  bool has_baseline() const;
   void monitor_own_install();
   void add_monitored_file(std::filesystem::path path);
 

@@ -20,6 +20,11 @@ TEST(Integrity, TellsWhichFilesChangedSinceTheyWereFingerprinted) {
       own.add_monitored_file(path(name));
     ASSERT_TRUE(own.build_baseline().ok());
   }
+  SelfProtection moved(folder.path());
+  EXPECT_TRUE(moved.has_baseline());
+  moved.add_monitored_file(path("the program's new place"));
+  EXPECT_FALSE(moved.has_baseline());
+
   ASSERT_TRUE(files::replace(path("changed"), "").ok());
   ASSERT_TRUE(files::remove(path("gone")).ok());
 

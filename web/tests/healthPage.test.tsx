@@ -255,6 +255,11 @@ test("the keyboard test hears every key, and lets none of them do anything", asy
   await userEvent.click(screen.getByRole("switch", { name: "Number pad" }));
   press("Numpad8", { key: "8" });
   expect(told()).toContain("2 of 83 keys");
+  // As WebKit names them.
+  press("OSLeft", { key: "Super" });
+  expect(told()).toContain("3 of 83 keys shown registered. Last key: Super (MetaLeft).");
+  press("Unidentified", { key: "BrightnessUp" });
+  expect(told()).toContain("BrightnessUp.");
 
   press("Escape");
   press("KeyA");

@@ -1,5 +1,6 @@
 #include "platform/computer.h"
 
+#include <ctime>
 #include <sys/utsname.h>
 
 #include "base/files.h"
@@ -42,6 +43,12 @@ std::optional<std::string> system_name() {
 }
 
 std::optional<std::string> kernel_version() { return unless_empty(names().release); }
+
+std::chrono::nanoseconds time_since_start() {
+  timespec passed{};
+  ::clock_gettime(CLOCK_BOOTTIME, &passed);
+  return std::chrono::seconds(passed.tv_sec) + std::chrono::nanoseconds(passed.tv_nsec);
+}
 
 std::optional<std::string> run_id() {
   return unless_empty(files::read("/proc/sys/kernel/random/boot_id", 64).value_or(""));

@@ -4,13 +4,13 @@
 #include <cerrno>
 #include <charconv>
 #include <csignal>
-#include <ctime>
 #include <sstream>
 #include <unistd.h>
 
 #include "base/files.h"
 #include "base/folder_entries.h"
 #include "base/text.h"
+#include "platform/computer.h"
 #include "platform/linux/running_file.h"
 #include "platform/linux/ticks.h"
 
@@ -39,11 +39,7 @@ std::optional<Number> whole_number(std::string_view text) {
 
 /// Looked up once: it moves whenever the clock is set, and a process would seem to be another one.
 times::Time boot_time() {
-  static const times::Time boot = [] {
-    timespec up{};
-    ::clock_gettime(CLOCK_BOOTTIME, &up);
-    return times::now() - seconds(up.tv_sec) - nanoseconds(up.tv_nsec);
-  }();
+  static const times::Time boot = times::now() - time_since_start();
   return boot;
 }
 

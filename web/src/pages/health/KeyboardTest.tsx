@@ -41,7 +41,7 @@ export function KeyboardTest({ close }: { close(): void }) {
     function press(event: KeyboardEvent) {
       event.preventDefault();
       event.stopImmediatePropagation();
-      const code = event.code || event.key;
+      const code = codeOf(event);
       if (code === "Escape" && before === "Escape" && !event.repeat) return close();
       if (!event.repeat) before = code;
       happen({
@@ -107,6 +107,12 @@ export function KeyboardTest({ close }: { close(): void }) {
       </div>
     </Dialog>
   );
+}
+
+/** This web view calls the Windows keys by their former names, and one that it doesn't know "Unidentified". */
+function codeOf({ code, key }: KeyboardEvent): string {
+  if (code === "" || code === "Unidentified") return key;
+  return code.replace(/^OS(?=Left|Right)/, "Meta");
 }
 
 const TYPED_WITH_NUM_LOCK = /^Numpad(\d|Decimal)$/;
