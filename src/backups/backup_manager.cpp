@@ -40,7 +40,6 @@ Result<uint64_t> make_copy(const fs::path& file, const fs::path& copy_path) {
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
   files::set_mode(copy, (facts.mode & 0777) | 0400).ignore();  // not every disk has them
-  TRY(files::flush(copy));
   return facts.size;
 }
 
@@ -126,12 +125,23 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
   return kept;
 }
 
+/// The copies last beyond a power cut, under the names that they have now.
+Result<> BackupManager::flush(const Changes& changes) const {
+  if (changes.copies.size() > 1) return files::flush_disk_of(folder_);
+  for (const Changes::Copy& copy : changes.copies) {
+    TRY(files::flush(TRY(files::open_regular(copy.now))));
+    TRY(files::flush_folder(copy.now.parent_path()));
+  }
+  return {};
+}
+
 Result<> BackupManager::make(Changes& changes) {
+  TRY(explain(kBackingUp, flush(changes)));
   for (Changes::Copy& copy : changes.copies) {
     TRY(explain(kBackingUp, files::rename_new(copy.now, copy.place)));
     copy.now = copy.place;
-    TRY(explain(kBackingUp, files::flush_folder(copy.place.parent_path())));
   }
+  TRY(explain(kBackingUp, flush(changes)));
   TRY(explain(kBackingUp, index_.write(changes.list)));
   changes.copies.clear();
   list_ = std::move(changes.list);

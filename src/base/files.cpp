@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -49,11 +47,6 @@ Result<OpenFile> open_folder(const std::filesystem::path& folder) {
   OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   if (opened.number() < 0) return error::io(errno);
   return opened;
-}
-
-Result<> flush_disk_of(const std::filesystem::path& folder) {
-  if (::syncfs(TRY(open_folder(folder)).number()) != 0) return error::io(errno);
-  return {};
 }
 
 }  // namespace
@@ -129,6 +122,11 @@ Result<> flush(const OpenFile& file) {
 }
 
 Result<> flush_folder(const std::filesystem::path& folder) { return flush(TRY(open_folder(folder))); }
+
+Result<> flush_disk_of(const std::filesystem::path& folder) {
+  if (::syncfs(TRY(open_folder(folder)).number()) != 0) return error::io(errno);
+  return {};
+}
 
 bool is_gone(const AppError& failure) {
   return failure.system_error == ENOENT || failure.system_error == ENOTDIR;
@@ -219,17 +217,6 @@ Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
   if (S_ISDIR(found.st_mode)) return error::io(EISDIR);
   if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
   return file;
-}
-
-Result<OpenFile> lock_folder(const std::filesystem::path& folder) {
-  using namespace std::chrono_literals;
-  constexpr int kMostTries = 40;
-  OpenFile opened = TRY(open_folder(folder));
-  for (int tries = 0; ::flock(opened.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++tries) {
-    if (tries == kMostTries) return error::io(EWOULDBLOCK);
-    std::this_thread::sleep_for(50ms);
-  }
-  return opened;
 }
 
 Result<> create_private_folder(const std::filesystem::path& path) {

@@ -62,9 +62,8 @@ bool is_gone(const AppError& failure);
 /// old content or the new one, never a part. Only the owner may read it.
 Result<> replace(const std::filesystem::path& path, std::string_view content);
 
-/// Creates many files of one folder, by their names: all of them, flushed, or none. Flushing the whole disk
-/// once takes far less time than one file after the other. A name that is in use is a failure (EEXIST). A
-/// crash may leave files behind whose names end in ".new".
+/// Creates many files of one folder, by their names: all of them, flushed, or none. A name that is in use
+/// is a failure (EEXIST). A crash may leave files behind whose names end in ".new".
 Result<> create_together(const std::filesystem::path& folder,
                          const std::map<std::string, std::string>& contents);
 
@@ -101,11 +100,9 @@ Result<> set_modified(const OpenFile& file, times::Time modified);
 /// second.
 Result<> flush(const OpenFile& file);
 Result<> flush_folder(const std::filesystem::path& folder);
-
-/// Keeps other processes from working in the folder as long as the result lives. While one of them does, this
-/// waits 2 s and then fails (EWOULDBLOCK): a process that was killed may have a child that holds the lock
-/// until it runs its own program. Some network folders know no locks, and then nobody is kept out.
-Result<OpenFile> lock_folder(const std::filesystem::path& folder);
+/// The same for everything on the folder's disk. For many files that takes far less time than one after the
+/// other.
+Result<> flush_disk_of(const std::filesystem::path& folder);
 
 /// Creates the folder with missing parents; the folder itself is its owner's alone (0700), also when it was
 /// there.

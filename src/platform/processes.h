@@ -31,5 +31,7 @@ struct Process {
 std::vector<Process> running_processes();
 
 int own_process_id();
+/// Also when it is another person's.
+bool is_running(int process_id);
 
 }  // namespace platform

@@ -2,8 +2,11 @@
 
 #include "base/clock.h"
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/logging.h"
+#include "base/text.h"
 #include "platform/hidden.h"
+#include "platform/processes.h"
 
 namespace updates {
 
@@ -35,29 +38,49 @@ Result<> try_out(const std::filesystem::path& program) {
   return error::config("The new version does not run on this computer, so it was not installed.");
 }
 
+/// Each process has a name of its own: another account may run the same program, and update it at once.
+std::filesystem::path unfinished_name(std::filesystem::path program) {
+  program += fmt::format(".{}.new", platform::own_process_id());
+  return program;
+}
+
 }  // namespace
 
-Result<> put_in_place(const std::filesystem::path& program, std::string_view content) {
-  const std::filesystem::path folder = program.parent_path();
-  // Another account may run the same program, and update it too.
-  const OpenFile lock = TRY(files::lock_folder(folder));
-  const files::Facts old = TRY(files::facts(program));
-  std::filesystem::path fresh = program;
-  fresh += ".new";
-  TRY(files::remove(fresh));  // of a try that was cut off
+Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint64_t, uint64_t>& running,
+                      std::string_view content) {
+  remove_unfinished_updates(program);
+  const std::filesystem::path fresh = unfinished_name(program);
+  TRY(files::remove(fresh));  // of an earlier process with our number
   const auto put = [&]() -> Result<> {
-    TRY(write(fresh, content, old.mode));
+    TRY(write(fresh, content, TRY(files::facts(program)).mode));
     TRY(try_out(fresh));
+    // Another account, or the system's own packages, may have put in a version that is newer than this one.
+    if (TRY(files::facts(program)).identity != running) {
+      return error::config(
+          "Another version of Quelvane was installed meanwhile. Quit Quelvane and open it again to use it.");
+    }
     return files::rename(fresh, program);
   };
   const Result<> done = put();
   if (!done.ok()) {
-    files::remove(fresh).ignore();  // the next try removes it
+    files::remove(fresh).ignore();  // the next start removes it
     return done;
   }
   // The new version is in place, whether or not this tells that it would survive a power cut.
-  files::flush_folder(folder).ignore();
+  files::flush_folder(program.parent_path()).ignore();
   return {};
+}
+
+void remove_unfinished_updates(const std::filesystem::path& program) {
+  std::vector<std::filesystem::path> unfinished;
+  for (const auto& entry : FolderEntries(program.parent_path())) {
+    const std::filesystem::path& path = entry.path();
+    const std::filesystem::path number = path.stem().extension();
+    if (path.extension() != ".new" || path.stem().stem() != program.filename() || number.empty()) continue;
+    const auto process = text::parse_count(number.native().substr(1));
+    if (process && !platform::is_running(static_cast<int>(*process))) unfinished.push_back(path);
+  }
+  for (const std::filesystem::path& path : unfinished) files::remove(path).ignore();
 }
 
 }  // namespace updates

@@ -1,6 +1,5 @@
 #include "updates/ready_update.h"
 
-#include "updates/held_back.h"
 #include "updates/remembered.h"
 
 namespace updates {
@@ -34,12 +33,12 @@ struct Quiet {
 };
 
 /// One try: tells the person when the feed still offers the version.
-void announce(const ReadyUpdateServices& services, const std::string& version, Quiet& quiet, HeldBack& held) {
+void announce(const ReadyUpdateServices& services, const std::string& version, Quiet& quiet) {
   const std::string stored = services.store.setting_or(kTries, "");
   const times::Time now = services.clock.now();
   switch (next_try(stored, version, now)) {
-    case NextTry::TriedLately: ++held.tried_lately; return;
-    case NextTry::GiveUp: ++held.given_up; return services.state.notify_once(version);
+    case NextTry::TriedLately: return;
+    case NextTry::GiveUp: return services.state.notify_once(version);
     case NextTry::Now: break;
   }
   switch (services.state.still_offered(90s)) {
@@ -47,7 +46,6 @@ void announce(const ReadyUpdateServices& services, const std::string& version, Q
     case Asked::Gone: return services.feed_changed.raise();
     case Asked::NoAnswer:
       quiet.minutes = quiet.needed;  // so that the next quiet minute asks again
-      ++held.feed_not_reached;
       return;
     case Asked::Offered: break;
   }
@@ -56,41 +54,29 @@ void announce(const ReadyUpdateServices& services, const std::string& version, Q
   if (status.phase == Phase::Ready) services.state.notify_once(status.available->version);
 }
 
-void look(const ReadyUpdateServices& services, const std::string& version, Quiet& quiet, HeldBack& held) {
+void look(const ReadyUpdateServices& services, const std::string& version, Quiet& quiet) {
   const shell::WindowView window = services.window();
-  if (window == shell::WindowView::InFront) {
-    ++held.window_in_front;
+  if (window == shell::WindowView::InFront || services.is_busy()) {
     quiet.minutes = 0;
     return;
   }
   quiet.needed = window == shell::WindowView::Hidden ? 2 : 120;
-  if (services.is_busy()) {
-    ++held.scan_or_gaming_mode;
-    quiet.minutes = 0;
-    return;
-  }
-  if (++quiet.minutes < quiet.needed) {
-    ++held.window_open;
-    return;
-  }
+  if (++quiet.minutes < quiet.needed) return;
   quiet.minutes = 0;
-  announce(services, version, quiet, held);
+  announce(services, version, quiet);
 }
 
 }  // namespace
 
 void announce_when_nobody_minds(const ReadyUpdateServices& services, const std::stop_token& stop) {
   Quiet quiet;
-  HeldBack held;
   while (services.clock.wait(stop, 1min)) {
     const UpdateStatus status = services.state.snapshot();
     if (status.phase != Phase::Ready || !status.available || !status.auto_check) {
       quiet.minutes = 0;
       continue;
     }
-    held.look_at(status.available->version);
-    look(services, status.available->version, quiet, held);
-    held.report(status.service_updates);
+    look(services, status.available->version, quiet);
   }
 }
 

@@ -104,12 +104,7 @@ Result<Program> SignedUpdater::download(const Release& release, const Percent& p
 
 Result<> SignedUpdater::install(const Release& release, const std::string& program) const {
   TRY(check(release, program));
-  // Another account, or the system's own packages, may have put in a version that is newer than this one.
-  if (TRY(files::facts(settings_.program)).identity != running_file_) {
-    return error::config(
-        "Another version of Quelvane was installed meanwhile. Quit Quelvane and open it again to use it.");
-  }
-  return put_in_place(settings_.program, program);
+  return put_in_place(settings_.program, running_file_, program);
 }
 
 Result<> SignedUpdater::check(const Release& release, std::string_view program) const {

@@ -9,6 +9,7 @@
 #include "shell/notify.h"
 #include "state/app_state.h"
 #include "updates/check_loop.h"
+#include "updates/put_in_place.h"
 #include "updates/ready_update.h"
 #include "updates/remembered.h"
 #include "updates/signed_updater.h"
@@ -17,7 +18,7 @@ namespace updates {
 
 namespace {
 
-std::shared_ptr<UpdateState> make_state(shell::App& app) {
+std::shared_ptr<UpdateState> make_state(shell::App& app, const std::filesystem::path& program) {
   const shell::Context& context = app.context();
   return std::make_shared<UpdateState>(UpdateState::Services{
       .store = app.find<db::Database>(),
@@ -25,8 +26,7 @@ std::shared_ptr<UpdateState> make_state(shell::App& app) {
           SignedUpdater::Settings{.address = context.updater.endpoints.front(),
                                   .public_key = context.updater.public_key,
                                   .running_version = context.version,
-                                  // Unknown, no update can go in, and the person hears of it then.
-                                  .program = platform::program_file().value_or({})},
+                                  .program = program},
           app.find<api::ApiClient>()->http()),
       .running_version = context.version,
       .tell_pages =
@@ -56,7 +56,9 @@ std::chrono::seconds draw_first_wait() {
 }  // namespace
 
 Result<> start_updates(shell::App& app) {
-  const auto state = make_state(app);
+  // Unknown, no update can go in, and the person hears of it then.
+  const std::filesystem::path program = platform::program_file().value_or({});
+  const auto state = make_state(app, program);
   app.place(state);
   const auto feed_changed = std::make_shared<WakeUp>();
   TRY(app.tasks().start("", [&app, state, feed_changed](const std::stop_token& stop) {
@@ -67,7 +69,8 @@ Result<> start_updates(shell::App& app) {
                                 .feed_changed = *feed_changed},
                                stop);
   }));
-  return app.tasks().start("", [state, feed_changed](const std::stop_token& stop) {
+  return app.tasks().start("", [state, feed_changed, program](const std::stop_token& stop) {
+    remove_unfinished_updates(program);
     follow_feed(*state, *feed_changed, draw_first_wait(), stop);
   });
 }

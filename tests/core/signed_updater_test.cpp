@@ -46,6 +46,10 @@ class SignedUpdaterTest : public Test {
         TRY(updater_.download(release, [&](int percent) { percents_.push_back(percent); }));
     return updater_.install(release, *fetched);
   }
+  /// Without looking at the signature.
+  Result<> put(const std::string& bytes) {
+    return put_in_place(running_, files::facts(running_).value().identity, bytes);
+  }
   std::string running() { return files::read(running_, 64 << 20).value(); }
   std::size_t files_beside() {
     return static_cast<std::size_t>(std::distance(std::filesystem::directory_iterator(place_), {}));
@@ -181,8 +185,8 @@ TEST_F(SignedUpdaterTest, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs
     if (::mount("none", place_.c_str(), "tmpfs", 0, "size=1600k") != 0) return 2;
     std::ofstream(running_) << old_;
     const auto fails_with = [&](int error) {
-      const Result<> put = put_in_place(running_, program("new"));
-      return !put.ok() && put.error().system_error == error && running() == old_ && files_beside() == 1;
+      const Result<> done = put(program("new"));
+      return !done.ok() && done.error().system_error == error && running() == old_ && files_beside() == 1;
     };
     if (!fails_with(ENOSPC)) return 3;
     if (::mount("none", place_.c_str(), "tmpfs", MS_REMOUNT | MS_RDONLY, nullptr) != 0) return 4;
@@ -195,15 +199,22 @@ TEST_F(SignedUpdaterTest, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs
 TEST_F(SignedUpdaterTest, AVersionThatSomebodyElsePutInStays) {
   const std::string fresh = program("new"), newer = program("newer");
   const Release offered = release(fresh, maker_.sign(fresh, "Quelvane 1.5.0"));
-  ASSERT_TRUE(put_in_place(running_, newer).ok());
+  ASSERT_TRUE(put(newer).ok());
   EXPECT_THAT(update(offered).error().message, StartsWith("Another version of Quelvane was installed"));
   EXPECT_EQ(running(), newer);
 }
 
-TEST_F(SignedUpdaterTest, TwoAtOnceDoNotMixTheirFiles) {
-  const OpenFile other = files::lock_folder(place_).value();
-  EXPECT_EQ(put_in_place(running_, program("new")).error().system_error, EWOULDBLOCK);
-  EXPECT_EQ(running(), old_);
+TEST_F(SignedUpdaterTest, WhoeverIsFirstOfTwoAtOnceWins) {
+  const std::string quick = program("quick");
+  const pid_t other = ::fork();
+  if (other == 0) ::_exit(put("#!/bin/sh\nsleep 1\n").ok() ? 1 : 0);
+  while (files_beside() == 1) std::this_thread::sleep_for(1ms);
+  EXPECT_TRUE(put(quick).ok());
+  int status = 0;
+  ::waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(running(), quick);
+  EXPECT_EQ(files_beside(), 1u);
 }
 
 /// By hand it kills more often: ROUNDS=2000
@@ -218,7 +229,7 @@ TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
     const std::string fresh = program("version " + std::to_string(round));
     const auto begun = std::chrono::steady_clock::now();
     const pid_t child = ::fork();
-    if (child == 0) ::_exit(put_in_place(running_, fresh).ok() ? 0 : 1);
+    if (child == 0) ::_exit(put(fresh).ok() ? 0 : 1);
     if (round > 0) {  // the first shows how long it takes
       std::this_thread::sleep_for(whole_time * std::uniform_real_distribution()(random));
       ::kill(child, SIGKILL);
@@ -237,8 +248,7 @@ TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
     ASSERT_TRUE(started && started->exit_status == 0) << round;
   }
   EXPECT_GT(replaced, 1);
-  // What the last one left is in nobody's way.
-  ASSERT_TRUE(put_in_place(running_, program("at last")).ok());
+  remove_unfinished_updates(running_);
   EXPECT_EQ(files_beside(), 1u);
 }
 

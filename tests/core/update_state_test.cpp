@@ -9,7 +9,6 @@
 #include "private_store.h"
 #include "test_clock.h"
 #include "updates/check_loop.h"
-#include "updates/held_back.h"
 #include "updates/ready_update.h"
 #include "updates/remembered.h"
 
@@ -268,21 +267,6 @@ TEST_F(UpdateStateTest, TheLoopAsksSoonerWhileSomethingIsUnsettled) {
   EXPECT_THAT(asked_at, IsEmpty());
   EXPECT_EQ(setting("updates_auto_check"), "false");
   EXPECT_GT(clock_.now(), begun);
-}
-
-TEST(HeldBack, IsReportedOnceAVersionWhereTheServiceInstalls) {
-  HeldBack held;
-  const auto looks = [&](const std::string& version, int count) {
-    for (int i = 0; i < count; ++i) held.look_at(version);
-  };
-  looks("1.5.0", 180);
-  held.report(false);
-  EXPECT_FALSE(held.reported);
-  held.report(true);
-  EXPECT_TRUE(held.reported);
-  looks("1.6.0", 179);
-  held.report(true);
-  EXPECT_FALSE(held.reported);
 }
 
 /// Everything that can overlap, in an order that the seed decides: each question waits until it is answered.

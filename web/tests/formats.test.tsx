@@ -46,6 +46,7 @@ test.each([
   ["0.4.16-beta", "0.4.16", false],
   ["0.4", "0.4.1", false],
   ["1.x.0", "1.0.0", false],
+  ["0.4.17+1", "0.4.16", true],
   ["0.4.16", "0.5.1", false],
 ])("%s newer than %s: %s", (one, other, newer) => {
   expect(isNewer(one, other)).toBe(newer);

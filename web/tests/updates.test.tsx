@@ -63,6 +63,19 @@ test("a banner that was sent away comes back with a new check, and for the steps
   expect(updates.get().status!.phase).toBe("ready");
 });
 
+test("a banner that was sent away comes back when the install is refused", async () => {
+  const core = fakeCore({ update_status: READY });
+  core.answers.update_install = () => {
+    core.emit("update://status", OFFERED);
+    throw "Version 0.4.17 is: choose Update now.";
+  };
+  render(<UpdateBanner />);
+  await act(updates.init);
+  act(updates.dismissBanner);
+  await userEvent.click(screen.getByText("Restart & update"));
+  expect(screen.getByRole("alert").textContent).toBe("Version 0.4.17 is: choose Update now.");
+});
+
 test("an install is asked for once, and a refused one says why until something else is tried", async () => {
   vi.useFakeTimers();
   const refusal = later<null>();

@@ -1,7 +1,9 @@
 #include "platform/processes.h"
 
 #include <array>
+#include <cerrno>
 #include <charconv>
+#include <csignal>
 #include <sstream>
 #include <unistd.h>
 
@@ -97,5 +99,7 @@ std::vector<Process> running_processes() {
 }
 
 int own_process_id() { return ::getpid(); }
+
+bool is_running(int process_id) { return ::kill(process_id, 0) == 0 || errno == EPERM; }
 
 }  // namespace platform

@@ -41,9 +41,9 @@ bool is_wanted(const OpenFile& file) { return ::fcntl(file.number(), F_GETLEASE)
 /// The system deletes names, not files, and another file may have taken the name a moment ago. So the file
 /// gets a name that nobody else knows, and is looked at again. One that turns out to be another, or that
 /// somebody has begun to open, goes back. It keeps the new name only if its own was taken in that instant, or
-/// this program ended.
+/// this program ended; it is not hidden, so that it is found again once it is old.
 bool remove_name(const OpenFile& folder, const std::string& name, const OpenFile& file) {
-  const std::string aside = "." + ids::uuid() + ".old";
+  const std::string aside = ids::uuid() + ".old";
   if (::renameat(folder.number(), name.c_str(), folder.number(), aside.c_str()) != 0) return false;
   const auto moved = files::facts(find_below(folder, aside));
   const auto meant = files::facts(file);

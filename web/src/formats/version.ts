@@ -7,5 +7,5 @@ export function isNewer(one: string, other: string): boolean {
 
 function numbers(version: string): number[] {
   const parts = version.split("-")[0]!.split(".");
-  return [0, 1, 2].map((part) => Number(parts[part]) || 0);
+  return [0, 1, 2].map((part) => Number.parseInt(parts[part] ?? "", 10) || 0);
 }

@@ -84,7 +84,8 @@ export const updates = createStore(initial, ({ get, set }) => {
         await invoke("update_install");
         setTimeout(() => set({ installing: false }), LONGEST_RESTART_MS);
       } catch (error) {
-        set({ installError: errorText(error), installing: false });
+        // The banner tells it, also to those who chose "Later" before.
+        set({ installError: errorText(error), installing: false, bannerDismissed: false });
       }
     },
 
