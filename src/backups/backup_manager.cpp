@@ -18,8 +18,6 @@ constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
 constexpr std::size_t kPiece = 256 * 1024;
 constexpr std::string_view kBackingUp = "Failed to backup file";
 
-bool is_there(const fs::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
-
 uint64_t total_size(const BackupList& list) {
   uint64_t total = 0;
   for (const auto& [path, versions] : list)
@@ -93,7 +91,7 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
   const auto known = changes.list.find(path);
   uint32_t version = known == changes.list.end() ? 1 : known->second.back().version + 1;
   // After a list was lost, its copies are still there.
-  while (is_there(index_.place_of(path, version))) ++version;
+  while (files::exists(index_.place_of(path, version))) ++version;
   const fs::path place = index_.place_of(path, version);
 
   for (const fs::path& folder : {folder_, place.parent_path()})
