@@ -10,7 +10,7 @@
 namespace platform {
 
 /// What the system starts when the user logs in. The registration belongs to the system: the person can
-/// remove it there.
+/// remove it there. An Io error when its file can't be read or changed.
 struct LoginItem {
   std::string identifier;
   std::string name;
