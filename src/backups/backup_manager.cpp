@@ -1,7 +1,6 @@
 #include "backups/backup_manager.h"
 
 #include <algorithm>
-#include <fmt/format.h>
 
 #include "backups/original_file.h"
 #include "backups/restoring.h"

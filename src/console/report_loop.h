@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "console/acknowledgement.h"
 #include "console/report.h"
 #include "fleet/membership.h"
 #include "fleet/report_signal.h"

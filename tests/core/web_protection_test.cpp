@@ -1,4 +1,3 @@
-#include <filesystem>
 #include <gmock/gmock.h>
 
 #include "private_folder.h"
