@@ -6,6 +6,7 @@ import { Link } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
 import { ErrorText } from "../../parts/ErrorText";
+import { Folded } from "../../parts/Folded";
 import { Icon, type IconName } from "../../parts/Icon";
 import { toneOf } from "./HealthSection";
 
@@ -82,11 +83,7 @@ export function VerdictView({ verdict, at }: Props) {
         </button>
       </div>
       <ErrorText>{refused}</ErrorText>
-      <details className="more">
-        <summary>
-          <Icon name="right" />
-          What was seen
-        </summary>
+      <Folded summary="What was seen">
         <ul>
           {facts.map(([label, value], at) => (
             <li key={at} className="row">
@@ -97,7 +94,7 @@ export function VerdictView({ verdict, at }: Props) {
             </li>
           ))}
         </ul>
-      </details>
+      </Folded>
     </div>
   );
 }

@@ -1,7 +1,8 @@
-import { useEffect, useState } from "react";
+import { useEffect, useState, type ReactNode } from "react";
 import type { EndProcessOutcome, SlownessDiagnostics } from "../../core/features/performance";
 import { livePoll } from "../../core/livePoll";
 import { tone } from "../../formats/load";
+import { Folded } from "../../parts/Folded";
 import { Icon } from "../../parts/Icon";
 import { checks } from "../../stores/performance";
 import { useStore } from "../../stores/store";
@@ -78,21 +79,23 @@ interface LoadProps {
   percent: number;
   tone: string;
   opens: string;
-  children: React.ReactNode;
+  children: ReactNode;
 }
 
 function Load({ name, percent, tone, opens, children }: LoadProps) {
-  const [open, setOpen] = useState(false);
   return (
-    <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-      <summary className="row">
-        <Icon name="right" />
-        <span>{name}</span>
-        <Figure tone={tone}>{`${Math.round(percent)}%`}</Figure>
-        <span>{opens}</span>
-      </summary>
-      {open && children}
-    </details>
+    <Folded
+      isRow
+      summary={
+        <>
+          <span>{name}</span>
+          <Figure tone={tone}>{`${Math.round(percent)}%`}</Figure>
+          <span>{opens}</span>
+        </>
+      }
+    >
+      {() => children}
+    </Folded>
   );
 }
 
