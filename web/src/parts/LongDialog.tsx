@@ -1,5 +1,5 @@
 import { useId, type ReactNode } from "react";
-import { Dialog } from "./Dialog";
+import { DialogBox } from "./Dialog";
 
 interface Props {
   title: string;
@@ -19,7 +19,7 @@ interface Props {
 export function LongDialog({ title, about, control, children, below, onDismiss }: Props) {
   const id = useId();
   return (
-    <Dialog kind="long" labelledBy={id} onDismiss={onDismiss}>
+    <DialogBox kind="long" labelledBy={id} onDismiss={onDismiss}>
       <header className={control ? "control" : undefined}>
         <h2 id={id}>{title}</h2>
         {control}
@@ -30,6 +30,6 @@ export function LongDialog({ title, about, control, children, below, onDismiss }
         {children}
       </div>
       {below}
-    </Dialog>
+    </DialogBox>
   );
 }
