@@ -298,19 +298,7 @@ test("a website is checked once at a time, and its verdict can be copied", async
   expect(screen.getByText("Open What's Watching").getAttribute("href")).toBe("/watching");
 
   let copied = "";
-  vi.stubGlobal(
-    "ClipboardItem",
-    class {
-      constructor(public content: Record<string, Promise<string>>) {}
-    },
-  );
-  vi.stubGlobal("navigator", {
-    clipboard: {
-      write: async ([item]: [{ content: Record<string, Promise<string>> }]) => {
-        copied = await item.content["text/plain"]!;
-      },
-    },
-  });
+  vi.stubGlobal("navigator", { clipboard: { writeText: async (text: string) => void (copied = text) } });
   await act(async () => void fireEvent.click(screen.getByText("Copy this result")));
   vi.unstubAllGlobals();
   expect(screen.getByText("Copied")).toBeTruthy();

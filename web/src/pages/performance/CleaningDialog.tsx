@@ -26,7 +26,7 @@ export function CleaningDialog({ of: cleaning, close }: { of: Cleaning; close():
       {!ended && (
         <>
           <p>
-            Deleting {counted(files, "file", "files")} ({showSize(bytes)}).
+            Deleting {counted(files, "file")} ({showSize(bytes)}).
           </p>
           <Ruler percent={percentOf(cleaning)} name="How far the clean has got" short />
         </>
@@ -44,7 +44,7 @@ export function CleaningDialog({ of: cleaning, close }: { of: Cleaning; close():
 function tellProgress({ progress }: Cleaning): string {
   if (!progress) return "Starting…";
   const { files_cleaned, bytes_freed } = progress;
-  return `${counted(files_cleaned, "file", "files")} deleted · ${showSize(bytes_freed)} freed`;
+  return `${counted(files_cleaned, "file")} deleted · ${showSize(bytes_freed)} freed`;
 }
 
 function percentOf({ files, bytes, progress }: Cleaning): number {

@@ -56,9 +56,7 @@ function Updates() {
   return (
     <div className="setting">
       <span>
-        <strong>
-          Windows Update offers {counted(value.updates.length, "driver update", "driver updates")}
-        </strong>
+        <strong>Windows Update offers {counted(value.updates.length, "driver update")}</strong>
         {value.updates.map(({ title, category, date }) => (
           <small key={title + date}>
             {[title, category !== OTHER && category, date && showDate(date)].filter(Boolean).join(" · ")}

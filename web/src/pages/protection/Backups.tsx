@@ -4,6 +4,7 @@ import { showCount, showSize } from "../../formats/numbers";
 import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
+import { Notice } from "../../parts/Notice";
 import { Skeleton } from "../../parts/Skeleton";
 import { backups, backupWork } from "../../stores/backups";
 import { useStore } from "../../stores/store";
@@ -101,10 +102,7 @@ function Place({ of: stats }: { of: BackupStats }) {
         {tellPlace(stats)}
       </p>
       {stats.protected && stats.not_moved > 0 && (
-        <div className="notice warning">
-          <Icon name="warning" />
-          <p>{tellNotMoved(stats.not_moved)}</p>
-        </div>
+        <Notice tone="warning">{tellNotMoved(stats.not_moved)}</Notice>
       )}
     </>
   );

@@ -64,7 +64,7 @@ function Figures({ of: { checks, passed, total_checks: total, critical, warnings
   const marks = MARKS.flatMap(([status, mark]) =>
     checks.filter((check) => check.status === status).map(() => mark),
   );
-  const open = [critical > 0 && `${showCount(critical)} critical`, counted(warnings, "warning", "warnings")];
+  const open = [critical > 0 && `${showCount(critical)} critical`, counted(warnings, "warning")];
   return (
     <div className="row counted">
       <p>

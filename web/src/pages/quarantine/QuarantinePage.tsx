@@ -68,7 +68,7 @@ function ToReview({ detections }: { detections: Detection[] }) {
     <>
       <header className="lead">
         <div>
-          <h1>{counted(detections.length, "alert", "alerts")} to review</h1>
+          <h1>{counted(detections.length, "alert")} to review</h1>
           <p>
             {alerts && "Something behaved like a threat. Mark an alert reviewed when you know what it was. "}
             {gone &&

@@ -6,7 +6,7 @@ import { showCount } from "../../formats/numbers";
 import { showCompany } from "../../formats/company";
 import { isRemovable } from "../../formats/watching";
 import { ErrorLine } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
 import { Tally, type Mark } from "../../parts/Tally";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
@@ -47,15 +47,12 @@ export default function WatchingPage() {
       )}
       {outcome && <Told outcome={outcome} />}
       {report?.supported && report.not_read.length > 0 && (
-        <div className="notice long warning">
-          <Icon name="warning" />
-          <div>
-            <strong>Not read this time, so not covered below:</strong>
-            {report.not_read.map((source) => (
-              <small key={source}>{source}</small>
-            ))}
-          </div>
-        </div>
+        <Notice tone="warning" isLong>
+          <strong>Not read this time, so not covered below:</strong>
+          {report.not_read.map((source) => (
+            <small key={source}>{source}</small>
+          ))}
+        </Notice>
       )}
       {report?.supported && <Report watching={watching} report={report} />}
       <Removed watching={watching} />
@@ -136,16 +133,13 @@ function Summary({ watching, report, failure, again }: SummaryProps) {
 /** What came of a removal. */
 function Told({ outcome: { sentence, kept } }: { outcome: Outcome }) {
   return (
-    <div className="notice long" role="status">
-      <Icon name="info" />
-      <div>
-        <strong>{sentence}</strong>
-        {kept.map(({ title, why }, at) => (
-          <small key={at}>
-            <strong>{title}</strong>: {why}
-          </small>
-        ))}
-      </div>
-    </div>
+    <Notice role="status" isLong>
+      <strong>{sentence}</strong>
+      {kept.map(({ title, why }, at) => (
+        <small key={at}>
+          <strong>{title}</strong>: {why}
+        </small>
+      ))}
+    </Notice>
   );
 }

@@ -4,7 +4,7 @@ import { showDate, showDateAndTime } from "../../formats/dates";
 import { ReleaseNotes } from "../../formats/ReleaseNotes";
 import { isNewer } from "../../formats/version";
 import { ErrorText } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
 import { useStore } from "../../stores/store";
 import { updates, type UpdatesState } from "../../stores/updates";
 
@@ -108,15 +108,12 @@ function ReleasesError({ of }: { of: UpdatesState }) {
   const { releases, releasesLoadedAt, releasesError } = of;
   if (!releasesError) return null;
   return (
-    <div className="notice warning" role="alert">
-      <Icon name="warning" />
-      <p>
-        {releases && releases.length > 0 && releasesLoadedAt
-          ? `Showing the release notes loaded at ${showDateAndTime(releasesLoadedAt)}. Could not check for newer ones.`
-          : "The release history could not be loaded."}{" "}
-        {releasesError}
-      </p>
-    </div>
+    <Notice tone="warning" role="alert">
+      {releases && releases.length > 0 && releasesLoadedAt
+        ? `Showing the release notes loaded at ${showDateAndTime(releasesLoadedAt)}. Could not check for newer ones.`
+        : "The release history could not be loaded."}{" "}
+      {releasesError}
+    </Notice>
   );
 }
 
