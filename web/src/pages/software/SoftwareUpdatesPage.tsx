@@ -2,6 +2,7 @@ import type { SoftwareCheck } from "../../core/features/software";
 import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
 import { ErrorLine } from "../../parts/ErrorText";
+import { PageHead } from "../../parts/PageHead";
 import { AppLists } from "./AppLists";
 import { CloseDialog } from "./CloseDialog";
 import { mayUpdate, tellCheckTime, tellCounts, tellUnavailable } from "./tell";
@@ -37,8 +38,8 @@ function Head({ state, actions }: Props) {
   const check = state.view?.check ?? null;
   const { news, rest } = check && !check.unavailable ? tellCounts(check) : { news: null, rest: [] };
   const sentences = check && !check.unavailable ? [...rest, tellCheckTime(check.checked_at)] : [];
-  const told = (
-    <>
+  return (
+    <PageHead name="Software Updates" news={news} actions={<Buttons state={state} actions={actions} />}>
       {sentences.length > 0 && <p>{sentences.join(". ")}.</p>}
       {check?.unavailable && (
         <>
@@ -49,29 +50,7 @@ function Head({ state, actions }: Props) {
       {state.view && !check && <NeverChecked state={state} />}
       <LastFailed state={state} />
       {state.error && <ErrorLine>{state.error}</ErrorLine>}
-    </>
-  );
-  if (!news) {
-    return (
-      <header className="title control">
-        <div>
-          <h1>Software Updates</h1>
-          {told}
-        </div>
-        <Buttons state={state} actions={actions} />
-      </header>
-    );
-  }
-  return (
-    <header className="lead">
-      <div>
-        <h1>
-          <small>Software Updates</small> {news}
-        </h1>
-        {told}
-        <Buttons state={state} actions={actions} />
-      </div>
-    </header>
+    </PageHead>
   );
 }
 
@@ -79,7 +58,7 @@ function Buttons({ state, actions }: Props) {
   const count = state.view?.check?.apps.filter((app) => mayUpdate(app, true)).length ?? 0;
   const checking = state.checking || state.view?.checking;
   return (
-    <div className="actions">
+    <>
       {count > 0 && (
         <button className="button primary" disabled={state.busy !== null} onClick={actions.updateAll}>
           {state.busy === ALL && <span className="spinner" aria-hidden="true" />}
@@ -89,7 +68,7 @@ function Buttons({ state, actions }: Props) {
       <button className="button" disabled={checking} onClick={actions.check}>
         {checking ? "Checking…" : "Check now"}
       </button>
-    </div>
+    </>
   );
 }
 

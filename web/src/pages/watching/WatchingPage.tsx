@@ -7,6 +7,7 @@ import { showCompany } from "../../formats/company";
 import { isRemovable } from "../../formats/watching";
 import { ErrorLine } from "../../parts/ErrorText";
 import { Notice } from "../../parts/Notice";
+import { PageHead } from "../../parts/PageHead";
 import { Tally, type Mark } from "../../parts/Tally";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
@@ -36,14 +37,10 @@ export default function WatchingPage() {
       {report?.supported ? (
         <Summary watching={watching} report={report} failure={failure} again={again} />
       ) : (
-        <header className="title control">
-          <div>
-            <h1>What's Watching</h1>
-            <p>{report ? "These are Windows' settings: this check is for Windows." : wait(loading)}</p>
-            {failure}
-          </div>
-          {again}
-        </header>
+        <PageHead name="What's Watching" actions={again}>
+          <p>{report ? "These are Windows' settings: this check is for Windows." : wait(loading)}</p>
+          {failure}
+        </PageHead>
       )}
       {outcome && <Told outcome={outcome} />}
       {report?.supported && report.not_read.length > 0 && (
@@ -107,26 +104,26 @@ function Summary({ watching, report, failure, again }: SummaryProps) {
   }
 
   return (
-    <header className="lead">
-      <div>
-        <h1>
-          <small>What's Watching</small> {showCount(notSafe)} not so safe, {showCount(toCheck)} to check
-        </h1>
-        <p>
-          {showCount(safe)} safe, {showCount(left)} left behind. Checked {showDateAndTime(report.checked_at)}.
-        </p>
-        {failure}
-        <div className="actions">
+    <PageHead
+      name="What's Watching"
+      news={`${showCount(notSafe)} not so safe, ${showCount(toCheck)} to check`}
+      marks={marks.length <= MOST_MARKS && <Tally marks={marks} />}
+      actions={
+        <>
           {removable.length > 1 && (
             <button className="button primary" disabled={removing.length > 0} onClick={removeAll}>
               Remove all not so safe ({removable.length})
             </button>
           )}
           {again}
-        </div>
-      </div>
-      {marks.length <= MOST_MARKS && <Tally marks={marks} />}
-    </header>
+        </>
+      }
+    >
+      <p>
+        {showCount(safe)} safe, {showCount(left)} left behind. Checked {showDateAndTime(report.checked_at)}.
+      </p>
+      {failure}
+    </PageHead>
   );
 }
 
