@@ -1,3 +1,4 @@
+import { Dated } from "../parts/Dated";
 import { Dialog } from "../parts/Dialog";
 import { confirmation } from "../stores/confirmation";
 import { useStore } from "../stores/store";
@@ -14,7 +15,13 @@ export function ConfirmationDialog() {
       role="alertdialog"
       title={title}
       sign={danger ? "danger" : undefined}
-      about={body && <p>{body}</p>}
+      about={
+        body && (
+          <p>
+            <Dated>{body}</Dated>
+          </p>
+        )
+      }
       onDismiss={() => confirmation.answer(false)}
     >
       <div className="actions">

@@ -82,7 +82,7 @@ export function Processes({ list, figure, ended }: Props) {
                   End
                 </button>
               ) : (
-                <span className="held" title="Part of the system or Quelvane: not ended from here">
+                <span className="held" role="img" title="Part of the system or Quelvane: not ended from here">
                   <Icon name="lock" />
                 </span>
               )}
