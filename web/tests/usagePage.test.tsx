@@ -4,7 +4,7 @@ import { platform } from "../src/core/platform";
 import type { AppUsage, BatteryView, Times, UsageReport, UsageStatus } from "../src/core/features/usage";
 import { showMinutes } from "../src/formats/duration";
 import { showShare } from "../src/formats/numbers";
-import { whyNotCounted } from "../src/formats/usage";
+import { whyNotCounted } from "../src/pages/usage/sentences";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import SettingsPage from "../src/pages/settings/SettingsPage";
 import UsagePage from "../src/pages/usage/UsagePage";

@@ -2,7 +2,7 @@ import type { JunkCleaned } from "../../core/features/cleanup";
 import { counted, showSize } from "../../formats/numbers";
 import { Dialog } from "../../parts/Dialog";
 import { Ruler } from "../../parts/Ruler";
-import type { Outcome } from "./tell";
+import type { Outcome } from "./sentences";
 
 export interface Cleaning {
   /** What was to be deleted. */

@@ -9,7 +9,7 @@ import { useStore } from "../../stores/store";
 import { CheckedSection } from "./CheckedSection";
 import { CleaningDialog, type Cleaning } from "./CleaningDialog";
 import { OutcomeNotice } from "./OutcomeNotice";
-import { tellJunk, tellJunkLeftAlone, type Outcome } from "./tell";
+import { tellJunk, tellJunkLeftAlone, type Outcome } from "./sentences";
 
 /** Old temporary files, caches and logs, and how to be rid of them. */
 export function Junk() {

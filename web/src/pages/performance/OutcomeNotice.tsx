@@ -1,5 +1,5 @@
 import { Notice } from "../../parts/Notice";
-import type { Outcome } from "./tell";
+import type { Outcome } from "./sentences";
 
 /** What something that people had done came to. */
 export function OutcomeNotice({ of: { ok, headline, detail } }: { of: Outcome }) {

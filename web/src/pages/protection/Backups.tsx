@@ -9,8 +9,8 @@ import { Skeleton } from "../../parts/Skeleton";
 import { backups, backupWork } from "../../stores/backups";
 import { useStore } from "../../stores/store";
 import { BackUpFile } from "./BackUpFile";
+import { tellNotMoved, tellPlace } from "./backupSentences";
 import { KeptFile } from "./KeptFile";
-import { tellNotMoved, tellPlace } from "./tellBackups";
 
 /** Earlier versions of files, and the way back to them. */
 export function Backups() {

@@ -4,7 +4,7 @@ import { FoldedGroup } from "../../parts/Folded";
 import { ItemGroup } from "../../parts/ItemGroup";
 import { LongList } from "../../parts/LongList";
 import { AppRecord, SettledApp } from "./AppRecord";
-import { keyOf } from "./tell";
+import { keyOf } from "./apps";
 import type { SoftwareActions, SoftwareState } from "./useSoftwareUpdates";
 
 interface Props {

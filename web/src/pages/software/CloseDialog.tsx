@@ -1,7 +1,8 @@
 import type { UpdateRequest } from "../../core/features/software";
 import { showName } from "../../formats/paths";
 import { Dialog } from "../../parts/Dialog";
-import { keyOf, tellPrograms } from "./tell";
+import { keyOf } from "./apps";
+import { tellPrograms } from "./sentences";
 
 interface Props {
   requests: UpdateRequest[];

@@ -4,8 +4,9 @@ import { showCount } from "../../formats/numbers";
 import { ErrorLine } from "../../parts/ErrorText";
 import { PageHead } from "../../parts/PageHead";
 import { AppLists } from "./AppLists";
+import { mayUpdate } from "./apps";
 import { CloseDialog } from "./CloseDialog";
-import { mayUpdate, tellCheckTime, tellCounts, tellUnavailable } from "./tell";
+import { tellCheckTime, tellCounts, tellUnavailable } from "./sentences";
 import { ALL, useSoftwareUpdates, type SoftwareActions, type SoftwareState } from "./useSoftwareUpdates";
 
 interface Props {

@@ -3,11 +3,11 @@ import type { EndProcessOutcome } from "../../core/features/performance";
 import type { AppUsage, BatteryView, Period } from "../../core/features/usage";
 import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
-import { internetOf } from "../../formats/usage";
 import { Choice } from "../../parts/Choice";
 import { confirmation } from "../../stores/confirmation";
 import { endProcess } from "../../stores/endProcess";
 import { AppRow } from "./AppRow";
+import { internetOf } from "./sentences";
 
 const SORTS = {
   front: "Time in front",

@@ -1,9 +1,9 @@
 import type { Leftover } from "../../core/features/watching";
-import { ACTIONS, isRemovable, KINDS, SCOPES, tellLeftoverRemoval } from "../../formats/watching";
 import { ItemGroup } from "../../parts/ItemGroup";
 import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
 import { askToRemoveAll } from "./askToRemoveAll";
+import { ACTIONS, isRemovable, KINDS, SCOPES, tellLeftoverRemoval } from "./sentences";
 import { ROW_HEIGHT, ToldItem } from "./ToldItem";
 
 interface Props {

@@ -1,9 +1,9 @@
 import { showDateAndTime } from "../../formats/dates";
-import { KINDS, undoLabel } from "../../formats/watching";
 import { ErrorText } from "../../parts/ErrorText";
 import { ItemGroup } from "../../parts/ItemGroup";
 import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
+import { KINDS, undoLabel } from "./sentences";
 import { ROW_HEIGHT, ToldItem } from "./ToldItem";
 
 /** What can be put back. */

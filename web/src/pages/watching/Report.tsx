@@ -1,10 +1,10 @@
 import { useState, type ReactNode } from "react";
 import type { Watcher, WatchReport } from "../../core/features/watching";
-import { AREAS } from "../../formats/watching";
 import { FoldedGroup } from "../../parts/Folded";
 import { ItemGroup } from "../../parts/ItemGroup";
 import type { createWatching } from "../../stores/watching";
 import { Leftovers } from "./Leftovers";
+import { AREAS } from "./sentences";
 import { ROW_HEIGHT } from "./ToldItem";
 import { WatcherItem } from "./WatcherItem";
 

@@ -4,7 +4,6 @@ import type { WatchReport } from "../../core/features/watching";
 import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
 import { showCompany } from "../../formats/company";
-import { isRemovable } from "../../formats/watching";
 import { ErrorLine } from "../../parts/ErrorText";
 import { Notice } from "../../parts/Notice";
 import { PageHead } from "../../parts/PageHead";
@@ -15,6 +14,7 @@ import { createWatching, type Outcome } from "../../stores/watching";
 import { askToRemoveAll } from "./askToRemoveAll";
 import { Removed } from "./Removed";
 import { Report } from "./Report";
+import { isRemovable } from "./sentences";
 
 /** Who could look over the person's shoulder, and how to send them away. */
 export default function WatchingPage() {

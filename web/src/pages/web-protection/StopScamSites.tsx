@@ -6,7 +6,7 @@ import { Notice } from "../../parts/Notice";
 import { Switch } from "../../parts/Switch";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
-import { CHECKED, tellState } from "./tell";
+import { CHECKED, tellState } from "./sentences";
 import type { Act } from "./WebProtectionPage";
 
 interface Props {

@@ -2,6 +2,7 @@ import type { App, AppStatus, SoftwareCheck, Unavailable, UpdateRequest } from "
 import { isDate, showDateAndTime } from "../../formats/dates";
 import { counted, showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { wantsUpdate } from "./apps";
 
 export const STATUS: Record<AppStatus, { label: string; tone: string }> = {
   security_update: { label: "Security update", tone: "critical" },
@@ -11,21 +12,6 @@ export const STATUS: Record<AppStatus, { label: string; tone: string }> = {
   up_to_date: { label: "Up to date", tone: "" },
   not_known: { label: "Not known", tone: "" },
 };
-
-/** Tells a program, or a request about it, from others. */
-export function keyOf(app: { id?: string; package?: string; for_this_user: boolean }): string {
-  return `${(app.id ?? app.package ?? "").toLowerCase()}|${app.for_this_user}`;
-}
-
-export function wantsUpdate({ status }: App): boolean {
-  return status === "security_update" || status === "end_of_life" || status === "update_available";
-}
-
-/** Whether it can be updated from here: by "Update all", or by a button of its own. */
-export function mayUpdate(app: App, all: boolean): boolean {
-  if (!app.offer || app.ignored || !wantsUpdate(app)) return false;
-  return !app.offer.new_major || (!all && app.status === "end_of_life");
-}
 
 export function tellUnavailable(mark: Unavailable): string {
   switch (mark.kind) {
