@@ -54,7 +54,7 @@ export default function ProtectionPage() {
       {!loaded && (
         <section className="section">
           <h2>Modules</h2>
-          <Answered answer={{ value: null, error, refused: null }} fetch={protection.fetch}>
+          <Answered answer={{ value: null, error }} fetch={protection.fetch}>
             {() => null}
           </Answered>
         </section>
