@@ -72,9 +72,9 @@ export function UpdateBanner() {
 
 function Banner({ actions, children }: { actions: ReactNode; children: ReactNode }) {
   return (
-    <div className="banner" role="status">
+    <div className="banner">
       <Icon name="software" />
-      <p>{children}</p>
+      <p role="status">{children}</p>
       <div className="actions">{actions}</div>
     </div>
   );
