@@ -14,7 +14,7 @@ export function ConfirmationDialog() {
       key={count}
       role="alertdialog"
       title={title}
-      sign={danger ? "danger" : undefined}
+      sign={danger ? "critical" : undefined}
       about={
         body && (
           <p>

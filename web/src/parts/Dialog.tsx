@@ -12,8 +12,8 @@ import { Icon } from "./Icon";
 
 interface Props extends Pick<BoxProps, "role" | "kind" | "onDismiss"> {
   title: string;
-  /** Stands before the title: what came of something, or that a question is about a danger. */
-  sign?: "good" | "warning" | "danger";
+  /** Stands before the title: what came of something, or that a question is about what can harm. */
+  sign?: "good" | "warning" | "critical";
   /** Paragraphs that explain it. They are read out with the title. */
   about?: ReactNode;
   /** What follows them, with the buttons in their `.actions` last. */

@@ -14,7 +14,7 @@ export function LeaveQuestion({ of, close }: { of: FleetStatus; close(): void })
     <Dialog
       role="alertdialog"
       title={`Leave ${companyOf(of)}?`}
-      sign="danger"
+      sign="critical"
       about={
         <p>
           {of.own
