@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
+import { REVIEWS } from "../../formats/detections";
 import { counted } from "../../formats/numbers";
 import { Answered } from "../../parts/Answered";
 import { DetectionList } from "../../parts/DetectionList";
@@ -70,9 +71,7 @@ function ToReview({ detections }: { detections: Detection[] }) {
         <div>
           <h1>{counted(detections.length, "alert")} to review</h1>
           <p>
-            {alerts && "Something behaved like a threat. Mark an alert reviewed when you know what it was. "}
-            {gone &&
-              "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere."}
+            {alerts && REVIEWS.alert} {gone && REVIEWS.check}
           </p>
           <ErrorText>{refused}</ErrorText>
           <div className="actions">
