@@ -20,6 +20,7 @@ using namespace std::chrono_literals;
 using state::ScanStatus;
 using testing::ElementsAre;
 using testing::SizeIs;
+using testing::UnorderedElementsAreArray;
 
 class ScanRun : public testing::Test {
  protected:
@@ -123,6 +124,20 @@ TEST_F(ScanRun, LooksAtAFileOnceHoweverManyPlacesHoldIt) {
   engine::run_scan({"custom", places}, services_, begin("custom"));
   EXPECT_EQ(now().files_scanned, 2u);
   EXPECT_THAT(now().threats, SizeIs(1));
+}
+
+TEST_F(ScanRun, ScansFilesWhileOthersAreStillBeingFound) {
+  std::vector<std::filesystem::path> harmful;
+  for (int i = 0; i < 2500; ++i) {
+    const std::string folder = std::to_string(i / 1200);
+    std::filesystem::create_directory(files_ / folder);
+    const bool is_harmful = i % 250 == 0;
+    const std::string path = write(folder + "/" + std::to_string(i), is_harmful ? eicar() : "clean");
+    if (is_harmful) harmful.emplace_back(path);
+  }
+  scan("custom");
+  EXPECT_EQ(now().files_scanned, 2500u);
+  EXPECT_THAT(quarantined_, UnorderedElementsAreArray(harmful));
 }
 
 TEST_F(ScanRun, ClosesEarlierFindingsOnlyAfterAFullLook) {
