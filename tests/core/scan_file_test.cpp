@@ -1,8 +1,10 @@
 #include "engine/scan_file.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "db/database.h"
 #include "engine/ai.h"
@@ -70,6 +72,32 @@ TEST_F(ScanFile, AThreatIsAsOldAsTheLookAtItsFile) {
   ASSERT_TRUE(files[0].result.threat);
   EXPECT_LE(files[0].result.threat->detected_at, second_begins)
       << "or it seems found after it was quarantined";
+}
+
+TEST_F(ScanFile, ManyFilesAtOnceAreWhatEachIsAlone) {
+  std::vector<engine::ScannedFile> files;
+  for (int i = 0; i < 120; ++i) {
+    const std::string name = std::to_string(i);
+    const std::string plain(static_cast<std::size_t>(i * i * 20), static_cast<char>('a' + i % 26));
+    if (i % 10 == 1) files.push_back({write(name + ".com", eicar()), {}});
+    else if (i % 10 == 2) files.push_back({write(name + ".zip", zip_fixture({{"a.com", eicar()}})), {}});
+    else if (i % 10 == 3) files.push_back({folder_.path() / "gone", {}});
+    else files.push_back({write(name, plain), {}});
+    // The disk must fetch every second one, which then waits for others.
+    if (const auto file = files::open_regular(files.back().path); i % 2 == 0 && file.ok()) {
+      ::fsync(file->number());
+      ::posix_fadvise(file->number(), 0, 0, POSIX_FADV_DONTNEED);
+    }
+  }
+  engine::scan_files(files, examiners_, [](std::size_t) {});
+  for (const auto& [path, together] : files) {
+    const FileScanResult alone = scan(path);
+    EXPECT_EQ(together.hashes, alone.hashes) << path;
+    EXPECT_EQ(together.verdict, alone.verdict) << path;
+    EXPECT_EQ(together.threat ? together.threat->path : "", alone.threat ? path.native() : "") << path;
+    EXPECT_EQ(together.not_checked, alone.not_checked) << path;
+    EXPECT_EQ(together.fully_examined, alone.fully_examined) << path;
+  }
 }
 
 TEST_F(ScanFile, NeverWaitsNorReadsWithoutEnd) {
