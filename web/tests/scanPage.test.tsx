@@ -165,6 +165,19 @@ test("what waits is told as everywhere in the window, whatever the last scan had
   expect(document.querySelector(".primary")!.textContent).toBe("Show it");
 });
 
+test("a file that came back from quarantine is no longer said to be there", async () => {
+  const found = { threats: [threat("a", { verdict: "malicious" })], quarantined_ids: ["a"] };
+  const { answers } = await open({ get_scan_progress: progress(found), get_findings: [] });
+  answers.get_scan_progress = progress({ ...found, status: "completed" });
+  await tick();
+  expect(heading()).toBe("1 threat was moved to quarantine");
+  expect(screen.getByText("Quarantined")).toBeTruthy();
+
+  answers.get_findings = [{ ...threat("a"), state: "restored", action: "restored" }];
+  await act(() => foundFiles.fetch());
+  expect(screen.getByText("Restored")).toBeTruthy();
+});
+
 test("what became of a file is not told of another whose name is shown alike", async () => {
   const threats = ["a", "b"].map((id) => threat(id, { path: "/tmp/M\uFFFDller.bat" }));
   const { answers } = await open({ get_scan_progress: progress({ threats }) });

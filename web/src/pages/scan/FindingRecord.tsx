@@ -10,7 +10,7 @@ import { useStore } from "../../stores/store";
 
 interface Props {
   finding: Finding;
-  /** What became of its file, if no decision is left. */
+  /** What became of its file in the end, if no decision is left: one from quarantine may be back. */
   fate?: string;
 }
 
@@ -66,11 +66,11 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
         </>
       ) : (
         <span ref={outcome} tabIndex={-1}>
-          {action === "pending" ? (fate ?? "Left in place") : OUTCOMES[action]}
+          {fate ?? OUTCOMES[action]}
         </span>
       )}
     </FileRecord>
   );
 });
 
-const OUTCOMES = { quarantined: "Quarantined", ignored: "Marked safe" };
+const OUTCOMES = { pending: "Left in place", quarantined: "Quarantined", ignored: "Marked safe" };

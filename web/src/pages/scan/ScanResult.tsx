@@ -58,7 +58,7 @@ export function ScanResult({ result, waiting, stopped, leave }: Props) {
       {held.length > 0 && (
         <>
           <header className="group">
-            <h2 id="held">In quarantine</h2>
+            <h2 id="held">Moved to quarantine</h2>
             <Link className="link" to="/quarantine">
               Open Quarantine
             </Link>
@@ -78,7 +78,7 @@ function isQuarantined({ action }: Finding): boolean {
 
 function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
   const files = useStore(foundFiles, (state) => state.value);
-  /** What became of files without this page. */
+  /** What became of files, also without this page. */
   const fates = useMemo(() => {
     const settled = files?.filter(({ state }) => state !== "needs_action") ?? [];
     return new Map(settled.map((file) => [fileKey(file), showFate(file)]));

@@ -49,7 +49,7 @@ function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolea
   if (findings.length === 0)
     return notChecked > 0 ? "No threats in the files it could read" : "No threats found";
   if (quarantined === findings.length)
-    return `${counted(quarantined, "threat is", "threats are")} in quarantine`;
+    return `${counted(quarantined, "threat was", "threats were")} moved to quarantine`;
   return "Nothing waits for your decision";
 }
 
