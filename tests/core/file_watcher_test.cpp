@@ -88,6 +88,14 @@ TEST_F(FileWatcherTest, QuarantinesWhatArrivesInAFolderMadeAMomentBefore) {
   EXPECT_EQ(log()[0].source, "realtime");
 }
 
+TEST_F(FileWatcherTest, WhatWasCountedOutlivesTheProgram) {
+  write("clean.sh", "echo hello");
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  watcher_.stop();
+  tasks_.stop();
+  EXPECT_EQ(store_->get_app_stats().value().files_monitored, 1u);
+}
+
 TEST_F(FileWatcherTest, ASilentCloudHoldsUpNothing) {
   std::atomic<bool> is_asked = false;
   *cloud_.lock_anyway() = [&](const auto&, std::stop_token stop) -> Result<engine::CloudDetections> {

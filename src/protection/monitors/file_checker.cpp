@@ -67,4 +67,9 @@ void FileChecker::count_file() {
   stats_saved_at_ = now;
 }
 
+void FileChecker::save_counts() {
+  const auto stats = with_.state->stats.lock();
+  if (stats.ok()) with_.store->update_app_stats(**stats).ignore();
+}
+
 }  // namespace monitors

@@ -25,6 +25,8 @@ class FileChecker {
 
   /// False when a harmful file could not be quarantined.
   bool settle(const std::filesystem::path& path, engine::FileScanResult result);
+  /// At the end: otherwise people would see their numbers fall with the next start.
+  void save_counts();
 
  private:
   bool handle(const types::Detection& found, types::Verdict verdict);

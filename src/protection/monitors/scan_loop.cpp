@@ -44,6 +44,7 @@ void ScanLoop::run(const std::stop_token& stop) {
   while (!stop.stop_requested() && !changed_->files().is_closed() && !is_finished()) turn(stop);
   scanned_until_.ended(scanned_until());
   services_.cache->save(*services_.store);
+  checker_.save_counts();
 }
 
 bool ScanLoop::is_finished() { return changed_->is_finished() && !archives_->any() && cloud_.is_settled(); }
