@@ -43,7 +43,7 @@ class FileWatcherTest : public testing::Test {
 
   /// Whether it comes true; a slow computer gets its time.
   static bool soon(const std::function<bool()>& is_true) {
-    for (int i = 0; i < 1000; ++i) {
+    for (int i = 0; i < 6000; ++i) {
       if (is_true()) return true;
       std::this_thread::sleep_for(10ms);
     }

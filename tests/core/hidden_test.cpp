@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <thread>
 
+#include "base/files.h"
 #include "private_folder.h"
 
 namespace {
@@ -26,8 +27,10 @@ TEST(HiddenCommand, GivesWhatWasWrittenWhateverTheStatus) {
 
 TEST(HiddenCommand, ATooSlowOneIsKilledWithItsDescendants) {
   const PrivateFolder folder;
-  const std::string mark = folder.path() / "mark";
-  EXPECT_FALSE(shell("echo early; (sleep 1; touch " + mark + ") & wait", 200ms));
+  const std::string mark = folder.path() / "mark", killed = folder.path() / "killed";
+  const std::string descendant = "until [ -e " + killed + " ]; do sleep 0.1; done; touch " + mark;
+  EXPECT_FALSE(shell("echo early; (" + descendant + ") & wait", 200ms));
+  files::replace(killed, "").value();
   EXPECT_FALSE(shell("exec >&-; sleep 60", 200ms)) << "a closed output is not the end";
   std::this_thread::sleep_for(1s);
   EXPECT_FALSE(std::filesystem::exists(mark));

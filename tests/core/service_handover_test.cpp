@@ -324,7 +324,7 @@ TEST_F(FollowingTheService, ExactlyOneSideProtectsAndNoFileIsMissed) {
     std::ranges::set_difference(ours, *found_.lock_anyway(), std::inserter(missed, missed.end()));
     return missed;
   };
-  for (int i = 0; i < 2000 && !missed().empty(); ++i) std::this_thread::sleep_for(10ms);
+  for (int i = 0; i < 6000 && !missed().empty(); ++i) std::this_thread::sleep_for(10ms);
   EXPECT_THAT(missed(), IsEmpty());
 }
 

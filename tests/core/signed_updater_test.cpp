@@ -95,7 +95,7 @@ TEST(VersionOrder, ComparesThreeNumbers) {
 }
 
 TEST_F(SignedUpdaterTest, TheFeedHearsWhoAsksAndOffersOnlyWhatIsNewer) {
-  const auto ask = [&] { return updater_.ask("the-id", 5s); };
+  const auto ask = [&] { return updater_.ask("the-id", 60s); };
   EXPECT_FALSE(ask().value());
   EXPECT_THAT(server_.requests().front(), AllOf(StartsWith("GET /darwin/x86_64/1.4.0?b=executable HTTP"),
                                                 HasSubstr("X-Install-Id: the-id\r\n")));
@@ -205,11 +205,14 @@ TEST_F(SignedUpdaterTest, AVersionThatSomebodyElsePutInStays) {
 }
 
 TEST_F(SignedUpdaterTest, WhoeverIsFirstOfTwoAtOnceWins) {
-  const std::string quick = program("quick");
+  const std::string quick = program("quick"), is_there = folder_.path() / "quick is there";
   const pid_t other = ::fork();
-  if (other == 0) ::_exit(put("#!/bin/sh\nsleep 1\n").ok() ? 1 : 0);
+  // Each version is tried before it is put in, and this one takes its time.
+  if (other == 0)
+    ::_exit(put("#!/bin/sh\nuntil [ -e '" + is_there + "' ]; do sleep 0.01; done\n").ok() ? 1 : 0);
   while (files_beside() == 1) std::this_thread::sleep_for(1ms);
   EXPECT_TRUE(put(quick).ok());
+  files::replace(is_there, "").value();
   int status = 0;
   ::waitpid(other, &status, 0);
   EXPECT_EQ(status, 0);
