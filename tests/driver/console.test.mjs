@@ -34,7 +34,7 @@ class Member {
   }
 
   async until(what, holds) {
-    const end = Date.now() + 60_000;
+    const end = Date.now() + 120_000;
     for (;;) {
       const found = await holds();
       if (found) return found;

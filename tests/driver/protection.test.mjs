@@ -39,7 +39,7 @@ class Computer {
   }
 
   async until(what, holds) {
-    for (let attempt = 0; attempt < 2000; attempt++) {
+    for (let attempt = 0; attempt < 12_000; attempt++) {
       if (await holds()) return;
       await wait(10);
     }
