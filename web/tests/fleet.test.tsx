@@ -80,7 +80,8 @@ test("leaving asks first, says why it failed, and shows what the console could n
   await userEvent.click(button("Stop sharing and leave"));
   expect(screen.getByRole("alertdialog").textContent).toContain("fleet_leave is not there");
 
-  core.answers.fleet_leave = core.answers.fleet_status = { ...stranger, last_error: "Not told." };
+  // Not before: the page asks for the status now and then.
+  core.answers.fleet_leave = () => (core.answers.fleet_status = { ...stranger, last_error: "Not told." });
   core.answers.fleet_invitation = invitation;
   await userEvent.click(button("Stop sharing and leave"));
   expect(screen.queryByRole("alertdialog")).toBeNull();
@@ -111,7 +112,7 @@ test("an invitation asks only who is signed in, no member, and has not declined"
   // Settings still offers it.
   core.answers.fleet_invitation = { ...invitation, declined: true };
   await open(<Organisation />);
-  core.answers.fleet_join_invitation = core.answers.fleet_status = member;
+  core.answers.fleet_join_invitation = () => (core.answers.fleet_status = member);
   await userEvent.click(button("Join Acme"));
   expect(membership.get().invitation).toBeNull();
 });

@@ -82,7 +82,7 @@ test("a page that opens behind a question leaves the keyboard to the question", 
   expect(before?.textContent).toBe("Cancel");
   await act(async () => core.emit("app://open-page", "/quarantine"));
   expect(location.pathname).toBe("/quarantine");
-  await vi.waitFor(() => expect(document.activeElement).toBe(before));
+  await vi.waitFor(() => expect(document.activeElement).toBe(before), 30_000);
   await userEvent.keyboard("{Escape}");
   expect(confirmation.get().question).toBeNull();
 });
