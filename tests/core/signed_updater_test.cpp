@@ -239,12 +239,15 @@ TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
     }
     int status = 0;
     ::waitpid(child, &status, 0);
+    killed += WIFSIGNALED(status);
+    const std::string now = running();
     if (round == 0) {
       whole_time =
           std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - begun);
+    } else {
+      // It takes longer or less long as the computer gets busy or idle, and some have to reach the end.
+      whole_time = now == fresh ? whole_time * 4 / 5 : whole_time * 11 / 10;
     }
-    killed += WIFSIGNALED(status);
-    const std::string now = running();
     ASSERT_TRUE(now == fresh || (now == before && WIFSIGNALED(status))) << round;
     replaced += now == fresh;
     const auto started = hidden::output_within({running_, {}}, 10s);
