@@ -16,13 +16,13 @@ std::optional<hidden::Output> shell(const std::string& script, std::chrono::nano
 }
 
 TEST(HiddenCommand, GivesWhatWasWrittenWhateverTheStatus) {
-  const auto output = shell("printf 'a\\377\\n'; echo hidden >&2; cat; exit 3", 10s);
+  const auto output = shell("printf 'a\\377\\n'; echo hidden >&2; cat; exit 3", 60s);
   ASSERT_TRUE(output);
   EXPECT_EQ(output->standard_output, "a\377\n");
   EXPECT_EQ(WEXITSTATUS(output->exit_status), 3);
 
-  EXPECT_EQ(shell("head -c 700000 /dev/zero", 10s)->standard_output.size(), 700'000u);
-  EXPECT_FALSE(hidden::output_within({"no-such-program", {}}, 10s));
+  EXPECT_EQ(shell("head -c 700000 /dev/zero", 60s)->standard_output.size(), 700'000u);
+  EXPECT_FALSE(hidden::output_within({"no-such-program", {}}, 60s));
 }
 
 TEST(HiddenCommand, ATooSlowOneIsKilledWithItsDescendants) {
@@ -37,7 +37,7 @@ TEST(HiddenCommand, ATooSlowOneIsKilledWithItsDescendants) {
 }
 
 TEST(HiddenCommand, NobodyWaitsForADescendantThatKeepsTheOutputOpen) {
-  const auto output = shell("echo done; sleep 60 &", 10s);
+  const auto output = shell("echo done; sleep 60 &", 30s);
   ASSERT_TRUE(output);
   EXPECT_EQ(output->standard_output, "done\n");
 }

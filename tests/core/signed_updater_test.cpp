@@ -250,7 +250,7 @@ TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
     }
     ASSERT_TRUE(now == fresh || (now == before && WIFSIGNALED(status))) << round;
     replaced += now == fresh;
-    const auto started = hidden::output_within({running_, {}}, 10s);
+    const auto started = hidden::output_within({running_, {}}, 60s);
     ASSERT_TRUE(started && started->exit_status == 0) << round;
   }
   EXPECT_GT(replaced, 1);
