@@ -15,6 +15,7 @@
 
 #include "base/clock.h"
 #include "base/locked.h"
+#include "base/newest.h"
 #include "base/record.h"
 #include "base/times.h"
 #include "db/activity.h"
@@ -188,7 +189,6 @@ class Database {
   Result<std::vector<Exclusion>> list_exclusions();
   /// Builds the set in memory from the table.
   Result<> load_exclusions();
-  std::shared_ptr<const ExclusionSet> exclusions() const;
   Result<Exclusion> add_exclusion(std::string_view kind, std::string_view path,
                                   const std::optional<std::string>& sha256);
   /// Refuses a whole drive.
@@ -200,7 +200,8 @@ class Database {
   bool is_trusted(std::string_view digest) const;
 
   // file_hash_cache.cpp: digests of files that a scan need not read again
-  Result<std::unordered_map<std::string, CacheEntry>> get_all_cache_entries();
+  /// Gives them one by one: there are hundreds of thousands.
+  Result<> get_all_cache_entries(const std::function<void(std::string path, const CacheEntry&)>& take);
   /// All of them or none.
   Result<> upsert_cache_entries(const std::vector<std::pair<std::string, CacheEntry>>& entries);
   /// All of them or none; returns how many there were.
@@ -274,8 +275,6 @@ class Database {
   /// Reads the table and puts the new set in place in one hold of the writer, so that of two changes at once
   /// the older rows never come last.
   Result<> load_exclusions(Sqlite& writer);
-  /// The newest set, without a lock while it stays the same. Good until this thread asks again.
-  const ExclusionSet& newest_exclusions() const;
 
   // schema.cpp
   static Result<> run_migrations(Sqlite& writer);
@@ -285,9 +284,7 @@ class Database {
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
   /// The one lock that may be taken while a connection is held.
-  mutable Locked<std::shared_ptr<const ExclusionSet>> exclusions_;
-  /// Which set is in there, for a look without the lock.
-  std::atomic<const ExclusionSet*> newest_exclusions_ = nullptr;
+  Newest<ExclusionSet> exclusions_;
   WakeUp alert_signal_;
 };
 

@@ -67,20 +67,8 @@ Result<std::vector<Exclusion>> Database::list_exclusions() { return read_exclusi
 Result<> Database::load_exclusions() { return load_exclusions(*TRY(conn())); }
 
 Result<> Database::load_exclusions(Sqlite& writer) {
-  auto loaded = std::make_shared<const ExclusionSet>(TRY(read_exclusions(writer)));
-  const auto held = exclusions_.lock_anyway();
-  *held = std::move(loaded);
-  newest_exclusions_ = held->get();
+  exclusions_.replace(std::make_shared<ExclusionSet>(TRY(read_exclusions(writer))));
   return {};
-}
-
-std::shared_ptr<const ExclusionSet> Database::exclusions() const { return *exclusions_.lock_anyway(); }
-
-const ExclusionSet& Database::newest_exclusions() const {
-  // Each thread keeps the set that it saw last. As long as it does, no other set can have the same address.
-  thread_local std::shared_ptr<const ExclusionSet> seen;
-  if (seen.get() != newest_exclusions_) seen = exclusions();
-  return *seen;
 }
 
 Result<Exclusion> Database::add_exclusion(std::string_view kind, std::string_view path,
@@ -107,9 +95,9 @@ Result<> Database::remove_exclusion(std::string_view id) {
 }
 
 bool Database::is_excluded_path(const std::filesystem::path& path) const {
-  return newest_exclusions().covers(path.native());
+  return exclusions_.get().covers(path.native());
 }
 
-bool Database::is_trusted(std::string_view digest) const { return newest_exclusions().trusts(digest); }
+bool Database::is_trusted(std::string_view digest) const { return exclusions_.get().trusts(digest); }
 
 }  // namespace db

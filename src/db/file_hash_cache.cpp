@@ -4,18 +4,17 @@
 
 namespace db {
 
-Result<std::unordered_map<std::string, CacheEntry>> Database::get_all_cache_entries() {
-  std::unordered_map<std::string, CacheEntry> entries;
-  TRY(read()->query(
+Result<> Database::get_all_cache_entries(
+    const std::function<void(std::string path, const CacheEntry&)>& take) {
+  return read()->query(
       "SELECT path, hash, modified_at, size, md5, changed_at FROM file_hash_cache", [&](const Row& row) {
         auto texts = row.texts<2>();
         const auto modified_at = row.integer(2), size = row.integer(3);
         if (!texts || !modified_at || !size) return;
         auto& [path, hash] = *texts;
-        entries.insert_or_assign(std::move(path), CacheEntry{std::move(hash), row.text(4), *modified_at,
-                                                             static_cast<uint64_t>(*size), row.integer(5)});
-      }));
-  return entries;
+        take(std::move(path),
+             {std::move(hash), row.text(4), *modified_at, static_cast<uint64_t>(*size), row.integer(5)});
+      });
 }
 
 Result<> Database::upsert_cache_entries(const std::vector<std::pair<std::string, CacheEntry>>& entries) {

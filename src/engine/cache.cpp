@@ -46,20 +46,19 @@ bool is_gone(const std::string& path) {
 
 std::shared_ptr<FileHashCache> FileHashCache::open(db::Database& store, const Clock& clock) {
   auto cache = std::make_shared<FileHashCache>(clock);
-  auto rows = store.get_all_cache_entries();
-  if (!rows.ok()) {
+  const Result<> read = store.get_all_cache_entries([&](std::string path, const db::CacheEntry& row) {
+    const auto entry = entry_of(row);
+    if (!entry) return;
+    auto& part = cache->part_of(path);
+    part.lock_anyway()->entries.emplace(std::move(path), *entry);
+    ++cache->size_;
+  });
+  if (!read.ok()) {
     // Digests can be computed again, so they never keep the program from starting.
-    logging::warn("The file hash cache can't be read, and begins anew: {}", rows.error().message);
+    logging::warn("The file hash cache can't be read, and begins anew: {}", read.error().message);
     const Result<> made = store.make_file_cache_anew();
     if (!made.ok()) logging::warn("The file hash cache can't be kept: {}", made.error().message);
-    return cache;
-  }
-  while (!rows->empty()) {  // one by one, so that they are never held twice
-    auto row = rows->extract(rows->begin());
-    const auto entry = entry_of(row.mapped());
-    if (!entry) continue;
-    cache->part_of(row.key()).lock_anyway()->entries.emplace(std::move(row.key()), *entry);
-    ++cache->size_;
+    return std::make_shared<FileHashCache>(clock);
   }
   logging::info("File hash cache loaded: {} entries", cache->size());
   return cache;

@@ -2,27 +2,40 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/path_rules.h"
 #include "platform/mounts.h"
 
 namespace engine {
 
-void FoundFiles::enter(std::string_view folder) { entered_ = folder; }
+void FoundFiles::enter(std::string_view folder) {
+  entered_ = folder;
+  is_entered_written_ = false;
+}
 
 void FoundFiles::add(std::string_view name) {
-  if (!entered_.empty()) texts_.append(entered_) += '\0';  // only folders with files
-  entered_.clear();
+  if (!std::exchange(is_entered_written_, true)) texts_.append(entered_) += '\0';
   texts_.append(name) += '\0';
   ++count_;
+}
+
+FoundFiles FoundFiles::take_all() {
+  FoundFiles taken = std::exchange(*this, {});
+  enter(taken.entered_);
+  return taken;
 }
 
 std::optional<std::filesystem::path> FoundFiles::take() {
   while (at_ < texts_.size()) {
     const std::string_view text = texts_.c_str() + at_;
     at_ += text.size() + 1;
-    if (!text.ends_with('/')) return folder_ + std::string(text);
-    folder_ = text;
+    if (text.ends_with('/')) {
+      folder_ = text;
+      continue;
+    }
+    --count_;
+    return folder_ + std::string(text);
   }
   return std::nullopt;
 }

@@ -10,23 +10,27 @@
 
 namespace engine {
 
-/// The paths of all files that a scan will look at, in the order found; they are taken out once, in that
-/// order. Millions fit into little memory, since each folder's path is kept once.
+/// The paths of files that a scan will look at, in the order found; they are taken out once, in that order.
+/// Millions fit into little memory, since each folder's path is kept once.
 class FoundFiles {
  public:
   /// A folder's path ends with a slash. The files that follow lie in it.
   void enter(std::string_view folder);
   void add(std::string_view name);
 
+  /// How many are in it now.
   uint64_t count() const { return count_; }
+  /// Everything that was added so far. What is added next still lies in the same folder.
+  FoundFiles take_all();
   /// Nothing after the last one.
   std::optional<std::filesystem::path> take();
 
  private:
   /// Folders and names, each with a zero behind it; names hold no slash.
   std::string texts_;
-  std::string entered_;
   uint64_t count_ = 0;
+  std::string entered_;
+  bool is_entered_written_ = true;  ///< only folders with files are
 
   std::size_t at_ = 0;
   std::string folder_;

@@ -1,12 +1,15 @@
 #include "engine/scan_run.h"
 
 #include <algorithm>
+#include <atomic>
+#include <future>
 #include <unordered_map>
 
 #include "base/logging.h"
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
+#include "engine/scan_workers.h"
 #include "engine/yara.h"
 #include "platform/scan_places.h"
 
@@ -43,9 +46,12 @@ class ScanRun {
       : type_(request.scan_type), services_(services), stop_(std::move(stop)), roots_(roots_of(request)) {}
 
   void run() {
+    if (const Result<> started = workers_.start(); !started.ok()) {
+      logging::error("The scan could not start: {}", started.error().display());
+      return publish([](ScanState& state) { state.status = ScanStatus::Cancelled; });
+    }
     find_files();
-    if (!scan_files()) return;
-    finish();
+    if (settle_files()) finish();
   }
 
  private:
@@ -58,49 +64,45 @@ class ScanRun {
 
   std::chrono::nanoseconds taken() const { return std::chrono::steady_clock::now() - steady_start_; }
 
+  /// The workers examine the first ones meanwhile. Nothing follows from that yet.
   void find_files() {
     publish([](ScanState& state) {
       state.current_file = "Finding files to scan...";
       state.skipped_folders = state.cloud_unchecked = state.not_checked = state.unchanged = 0;
     });
     constexpr uint64_t kTellEvery = 1000;
-    uint64_t told = 0;
+    FoundFiles files;
+    uint64_t found = 0;
+    const auto hand_over = [&] {
+      found += files.count();
+      workers_.add(files.take_all());
+    };
     const auto go_on = [&] {
-      if (files_.count() >= told + kTellEvery) {
-        told = files_.count();
+      if (files.count() >= kTellEvery) {
+        hand_over();
         publish([&](ScanState& state) {
-          state.current_file = fmt::format("Finding files to scan... {} found", told);
+          state.current_file = fmt::format("Finding files to scan... {} found", found);
         });
       }
       return !stop_.stop_requested();
     };
     const WalkRules rules = walk_rules_of(type_, roots_);
-    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files_, go_on);
+    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files, go_on);
+    hand_over();
+    workers_.end();
+    to_scan_ = found;
   }
 
   /// False when the scan was ended before the last file.
-  bool scan_files() {
+  bool settle_files() {
     const auto open = services_.store.unresolved_findings().value_or({});
     if (type_ == "recheck") {
       for (const db::ThreatLogEntry& finding : open) found_before_.emplace(finding.path, finding.id);
     }
     Rechecks rechecks(open);
     CloudQuestions questions(services_.cloud, rechecks);
-    const YaraEngine* const rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr;
-    const Examiners examiners = {&services_.cache, &services_.store, rules, &services_.classifier};
-    ScanWorkers workers(files_, [&](auto files, uint64_t number, const std::stop_token& stop) {
-      Examiners with = examiners;
-      with.stop = stop;
-      engine::scan_files(files, with,
-                         [&](std::size_t place) { wait_for_turn(files[place].path, number + place, stop); });
-    });
-    if (const Result<> started = workers.start(); !started.ok()) {
-      logging::error("The scan could not start: {}", started.error().display());
-      publish([](ScanState& state) { state.status = ScanStatus::Cancelled; });
-      return false;
-    }
     std::size_t unsaved = 0;
-    for (auto files = workers.next(stop_); !files.empty(); files = workers.next(stop_)) {
+    for (auto files = workers_.next(stop_); !files.empty(); files = workers_.next(stop_)) {
       for (ScannedFile& file : files) {
         if (stop_.stop_requested()) break;
         settle(file, questions, rechecks);
@@ -108,11 +110,11 @@ class ScanRun {
       record_all(questions.detections());
       unsaved += files.size();
       if (unsaved >= kRowsAtOnce) {
-        services_.cache.save(services_.store);
+        save_digests();
         unsaved = 0;
       }
     }
-    services_.cache.save(services_.store);
+    save_digests();
     if (stop_.stop_requested()) return false;
     constexpr std::chrono::nanoseconds kShortestWait = 10s;
     record_all(questions.last_detections(std::max(kShortestWait, taken()), stop_));
@@ -122,8 +124,19 @@ class ScanRun {
     return !stop_.stop_requested();
   }
 
-  /// On a worker's thread, before each file. Every few files one worker tells how far the scan is, and stands
-  /// still while it is paused; the others follow within a few files more.
+  /// On a worker's thread.
+  void examine(std::span<ScannedFile> files, uint64_t number, const std::stop_token& stop) {
+    const Examiners with = {.cache = &services_.cache,
+                            .store = &services_.store,
+                            .rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr,
+                            .classifier = &services_.classifier,
+                            .stop = stop};
+    scan_files(files, with,
+               [&](std::size_t place) { wait_for_turn(files[place].path, number + place, stop); });
+  }
+
+  /// Before each file. Every few files one worker tells how far the scan is, and stands still while it is
+  /// paused; the others follow within a few files more.
   void wait_for_turn(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
     constexpr uint64_t kLookEvery = 8;
     if (number % kLookEvery != 0) return;
@@ -131,13 +144,24 @@ class ScanRun {
     do {
       publish([&](ScanState& state) {
         paused = state.status == ScanStatus::Paused;
-        if (paused || number < state.files_scanned) return;
+        if (paused || to_scan_ == 0 || number < state.files_scanned) return;
         state.files_scanned = number;
         state.current_file = path.native();
-        state.progress =
-            std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(files_.count()));
+        state.progress = std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(to_scan_));
       });
     } while (paused && system_clock().wait(stop, 200ms));
+  }
+
+  /// Writes the new digests beside everything else. Waits for those before, so that they never pile up.
+  void save_digests() {
+    if (digests_saved_.valid()) digests_saved_.wait();
+    const auto saved = std::make_shared<std::promise<void>>();
+    digests_saved_ = saved->get_future();
+    const Result<> begun = saving_.run([this, saved] {
+      services_.cache.save(services_.store);
+      saved->set_value();
+    });
+    if (!begun.ok()) services_.cache.save(services_.store);
   }
 
   /// Counts one file's result and does what follows from it.
@@ -242,7 +266,8 @@ class ScanRun {
   const times::Time started_ = times::now();
   const std::chrono::steady_clock::time_point steady_start_ = std::chrono::steady_clock::now();
 
-  FoundFiles files_;
+  /// Known once all are found.
+  std::atomic<uint64_t> to_scan_ = 0;
   /// The ids of the findings that a re-check looks at again, by their files: what it finds there is no new
   /// finding.
   std::unordered_map<std::string, std::string> found_before_;
@@ -251,6 +276,12 @@ class ScanRun {
   uint64_t cloud_unchecked_ = 0;
   std::vector<std::string> cleared_;
   std::vector<std::string> allowed_;
+
+  std::future<void> digests_saved_;
+  Tasks saving_;
+  ScanWorkers workers_{[this](auto files, uint64_t number, const std::stop_token& stop) {
+    examine(files, number, stop);
+  }};  // end first
 };
 
 }  // namespace

@@ -24,10 +24,24 @@ Result<> ScanWorkers::start() {
   return {};
 }
 
+void ScanWorkers::add(FoundFiles files) {
+  if (files.count() == 0) return;
+  const std::lock_guard lock(mutex_);
+  waiting_.push_back(std::move(files));
+  more_to_do_.notify_all();
+}
+
+void ScanWorkers::end() {
+  const std::lock_guard lock(mutex_);
+  ended_ = true;
+  more_to_do_.notify_all();
+  chunk_finished_.notify_one();
+}
+
 std::vector<ScannedFile> ScanWorkers::next(std::stop_token stop) {
   std::unique_lock lock(mutex_);
   const auto ready = [&] {
-    if (chunks_.empty()) return read_ == files_.count();
+    if (chunks_.empty()) return ended_ && waiting_.empty();
     return chunks_.front()->finished;
   };
   if (!chunk_finished_.wait(lock, stop, ready) || stop.stop_requested() || chunks_.empty()) return {};
@@ -35,7 +49,7 @@ std::vector<ScannedFile> ScanWorkers::next(std::stop_token stop) {
   chunks_.pop_front();
   for (const ScannedFile& file : files) digests_ -= file.result.archive_entries.size();
   lock.unlock();
-  more_room_.notify_all();
+  more_to_do_.notify_all();
   return files;
 }
 
@@ -43,15 +57,17 @@ std::shared_ptr<ScanWorkers::Chunk> ScanWorkers::next_chunk(const std::stop_toke
   const auto chunk = std::make_shared<Chunk>();
   chunk->files.reserve(kChunk);
   std::unique_lock lock(mutex_);
-  const auto room = [&] { return chunks_.size() < kMostChunksAhead && digests_ < kMostDigestsAhead; };
-  if (!more_room_.wait(lock, stop, room)) return nullptr;
-  while (chunk->files.size() < kChunk) {
-    auto path = files_.take();
-    if (!path) break;
-    chunk->files.push_back({std::move(*path), {}});
+  const auto ready = [&] {
+    if (waiting_.empty()) return ended_;
+    return chunks_.size() < kMostChunksAhead && digests_ < kMostDigestsAhead;
+  };
+  if (!more_to_do_.wait(lock, stop, ready)) return nullptr;
+  while (!waiting_.empty() && chunk->files.size() < kChunk) {
+    chunk->files.push_back({waiting_.front().take().value(), {}});
+    if (waiting_.front().count() == 0) waiting_.pop_front();
   }
   if (chunk->files.empty()) return nullptr;
-  chunk->first = std::exchange(read_, read_ + chunk->files.size());
+  chunk->first = std::exchange(taken_, taken_ + chunk->files.size());
   chunks_.push_back(chunk);
   return chunk;
 }

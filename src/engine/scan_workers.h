@@ -22,11 +22,15 @@ class ScanWorkers {
   /// Gives files their results; the first is the `number`th from 0. Called on all threads.
   using Scan = std::function<void(std::span<ScannedFile> files, uint64_t number, std::stop_token stop)>;
 
-  /// `files` belongs to the workers as long as they live.
-  ScanWorkers(FoundFiles& files, Scan scan) : files_(files), scan_(std::move(scan)) {}
+  explicit ScanWorkers(Scan scan) : scan_(std::move(scan)) {}
 
   /// Fails when the system gives no thread at all.
   Result<> start();
+
+  /// More files, behind those before. They are scanned at once, while others are still being found.
+  void add(FoundFiles files);
+  /// No more will come.
+  void end();
 
   /// Waits for the next results; none after the last file, or once `stop` is requested.
   std::vector<ScannedFile> next(std::stop_token stop);
@@ -40,19 +44,21 @@ class ScanWorkers {
   };
 
   void work(const std::stop_token& stop);
-  /// For the thread that asks; it may have to wait for room. Nothing after the last file.
+  /// For the thread that asks; it may have to wait for files, or for room. Nothing after the last file.
   std::shared_ptr<Chunk> next_chunk(const std::stop_token& stop);
 
-  FoundFiles& files_;
   const Scan scan_;
 
   std::mutex mutex_;
   std::condition_variable_any chunk_finished_;
-  std::condition_variable_any more_room_;
+  std::condition_variable_any more_to_do_;
+  /// Files that no thread has taken yet.
+  std::deque<FoundFiles> waiting_;
+  bool ended_ = false;
   /// Those whose results were not fetched, in order.
   std::deque<std::shared_ptr<Chunk>> chunks_;
   /// Files in all chunks so far.
-  uint64_t read_ = 0;
+  uint64_t taken_ = 0;
   /// In all finished results: an archive has up to thousands.
   std::atomic<std::size_t> digests_ = 0;
 

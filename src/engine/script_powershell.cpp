@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -45,7 +47,7 @@ class Reader {
   explicit Reader(std::string_view text) : text_(text), code_(text) {}
 
   std::optional<std::string> read() {
-    while (at_ < text_.size()) {
+    for (skip_plain(); at_ < text_.size(); skip_plain()) {
       start_ = at_;
       character_ = text::next_character(text_, at_);
       behind_next_ = at_;
@@ -80,6 +82,17 @@ class Reader {
 
  private:
   using IsQuote = bool (*)(char32_t);
+
+  /// Most of a script: whatever it stands in, nothing begins or ends with it.
+  void skip_plain() {
+    static constexpr auto kIsPlain = [] {
+      std::array<bool, 256> plain{};
+      std::fill_n(plain.begin(), 0x80, true);
+      for (const unsigned char c : std::string_view("$#<@'\"()`")) plain[c] = false;
+      return plain;
+    }();
+    while (at_ < text_.size() && kIsPlain[static_cast<unsigned char>(text_[at_])]) ++at_;
+  }
 
   /// False for a comment without an end, and in doubt.
   bool read_code() {

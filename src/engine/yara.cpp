@@ -81,21 +81,18 @@ void YaraEngine::reload_rules() {
   }
 
   const std::size_t count = rules.size();
-  std::shared_ptr<const RuleSet> fresh = std::make_shared<RuleSet>(std::move(rules));
-  rules_.lock_anyway()->swap(fresh);
+  rules_.replace(std::make_shared<RuleSet>(std::move(rules)));
   logging::info("YARA engine loaded {} rules total", count);
 }
 
-std::shared_ptr<const RuleSet> YaraEngine::rules() const { return *rules_.lock_anyway(); }
-
-std::size_t YaraEngine::rule_count() const { return rules()->size(); }
+std::size_t YaraEngine::rule_count() const { return rules_.get().size(); }
 
 bool YaraEngine::admits(std::string_view name, uint64_t content_size) const {
-  return rules()->admits(name, content_size);
+  return rules_.get().admits(name, content_size);
 }
 
 std::optional<RuleMatch> YaraEngine::scan_file(std::string_view name, std::string_view content) const {
-  return rules()->match(name, content);
+  return rules_.get().match(name, content);
 }
 
 }  // namespace engine

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/locked.h"
+#include "base/newest.h"
 
 namespace engine {
 
@@ -48,11 +48,9 @@ class YaraEngine {
 
  private:
   void ensure_default_rules() const;
-  std::shared_ptr<const RuleSet> rules() const;
 
   std::filesystem::path folder_;
-  /// Locked for as long as it takes to copy or exchange the pointer.
-  mutable Locked<std::shared_ptr<const RuleSet>> rules_;
+  Newest<RuleSet> rules_;
 };
 
 }  // namespace engine

@@ -41,7 +41,7 @@ int scan_folder(const std::filesystem::path& folder) {
 
   engine::FoundFiles files;
   engine::walk(std::filesystem::canonical(folder), {}, files, [] { return true; });
-  engine::ScanWorkers workers(files, [&](auto together, uint64_t, std::stop_token stop) {
+  engine::ScanWorkers workers([&](auto together, uint64_t, std::stop_token stop) {
     engine::scan_files(together, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)},
                        [](std::size_t) {});
   });
@@ -49,6 +49,8 @@ int scan_folder(const std::filesystem::path& folder) {
     fmt::print(stderr, "{}\n", started.error().display());
     return 1;
   }
+  workers.add(std::move(files));
+  workers.end();
   for (auto done = workers.next({}); !done.empty(); done = workers.next({})) {
     for (const engine::ScannedFile& file : done) {
       fmt::print("{}\t{}\t{}\n", verdict(file), file.result.threat ? file.result.threat->name : "",

@@ -129,7 +129,7 @@ TEST_F(Cache, BeginsAnewWhenItsTableIsDamaged) {
   files::replace(file, bytes).value();
 
   store_ = db::Database::open(folder_.path()).value();
-  ASSERT_FALSE(store_->get_all_cache_entries().ok());
+  ASSERT_FALSE(store_->get_all_cache_entries([](auto, const auto&) {}).ok());
   cache_ = FileHashCache::open(*store_);
   EXPECT_EQ(cache_->size(), 0u);
   EXPECT_EQ(store_->setting_or("theme", ""), "light");

@@ -11,6 +11,7 @@ using testing::ElementsAre;
 using testing::Field;
 using testing::IsEmpty;
 using testing::Pair;
+using testing::UnorderedElementsAre;
 
 class Store : public PrivateStore {};
 
@@ -162,7 +163,14 @@ TEST_F(Store, RewritingACachedFileMakesItTheNewest) {
   EXPECT_THAT(store->oldest_cache_paths(2).value(), ElementsAre("/2", "/3"));
   EXPECT_THAT(store->cache_paths_after(2, 1).value(), ElementsAre(Pair(3, "/3")));
   EXPECT_EQ(store->cache_count().value(), 3u);
-  EXPECT_EQ(store->get_all_cache_entries().value().at("/1").changed_at, 5'000'000'001);
+  std::vector<std::string> paths;
+  store
+      ->get_all_cache_entries([&](const std::string& path, const db::CacheEntry& found) {
+        EXPECT_EQ(found.changed_at, entry.changed_at);
+        paths.push_back(path);
+      })
+      .value();
+  EXPECT_THAT(paths, UnorderedElementsAre("/1", "/2", "/3"));
 }
 
 TEST_F(Store, CachedFilesAreWrittenAndDeletedAsAWhole) {
@@ -265,12 +273,12 @@ TEST_F(Store, ExclusionsAreReadAtTheStart) {
           "'ABCD', '2'), "
           "('3', 'file', '/y', NULL, '3'), ('4', 'other', '/z', NULL, '4')")
       .value();
-  const auto exclusions = open()->exclusions();
-  EXPECT_TRUE(exclusions->covers("/home/me/Docs/a/b.txt"));
-  EXPECT_FALSE(exclusions->covers("/home/me/Docs2/a"));
-  EXPECT_FALSE(exclusions->covers("/home/me/docs/a")) << "letter case counts";
-  EXPECT_FALSE(exclusions->covers("/z/a"));
-  EXPECT_TRUE(exclusions->trusts("abcd"));
+  const auto store = open();
+  EXPECT_TRUE(store->is_excluded_path("/home/me/Docs/a/b.txt"));
+  EXPECT_FALSE(store->is_excluded_path("/home/me/Docs2/a"));
+  EXPECT_FALSE(store->is_excluded_path("/home/me/docs/a")) << "letter case counts";
+  EXPECT_FALSE(store->is_excluded_path("/z/a"));
+  EXPECT_TRUE(store->is_trusted("abcd"));
 }
 
 TEST_F(Store, AFolderExclusionCoversWhatIsBelowIt) {

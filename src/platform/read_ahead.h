@@ -1,0 +1,11 @@
+#pragma once
+
+#include "base/files.h"
+
+namespace platform {
+
+/// Asks the disk for a file that will be read soon. False when its beginning is in memory already. Never
+/// waits.
+bool read_ahead(const OpenFile& file);
+
+}  // namespace platform
