@@ -6,6 +6,7 @@
 
 #include "private_store.h"
 #include "random_bytes.h"
+#include "soon.h"
 #include "zip_fixture.h"
 
 namespace {
@@ -33,7 +34,7 @@ class RansomwareShieldTest : public PrivateStore {
     const auto is_watched = std::make_shared<std::atomic<bool>>(false);
     const auto after_the_shields = events_->watch(
         {documents_}, {.events = [](const auto&) {}, .told_until = [=](const auto&) { *is_watched = true; }});
-    while (!*is_watched) std::this_thread::sleep_for(1ms);
+    ASSERT_TRUE(soon([&] { return is_watched->load(); }));
   }
 
   /// Everything that the shell does in the documents' folder.
@@ -51,7 +52,7 @@ class RansomwareShieldTest : public PrivateStore {
   }
   /// On a busy computer it takes longer; after half a minute of quiet it looks again.
   std::vector<db::ThreatLogEntry> alerts_once_there_are_any() {
-    for (int i = 0; i < 600 && alerts().empty(); ++i) std::this_thread::sleep_for(100ms);
+    soon([&] { return !alerts().empty(); });
     return alerts_in_the_end();
   }
 

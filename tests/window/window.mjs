@@ -24,9 +24,6 @@ export function environmentOf(home) {
   return { ...environment, HOME: home };
 }
 
-import { build, programs } from "../driver/driver.mjs";
-import { until } from "../until.mjs";
-
 /** Makes a script the home's browser: it goes where it is sent, and nobody sees it. */
 export function installBrowser(home) {
   const applications = join(home, ".local/share/applications");
