@@ -24,6 +24,8 @@ export function environmentOf(home) {
   return { ...environment, HOME: home };
 }
 
+export { until };
+
 /** Makes a script the home's browser: it goes where it is sent, and nobody sees it. */
 export function installBrowser(home) {
   const applications = join(home, ".local/share/applications");
