@@ -1,3 +1,4 @@
+import { Dated } from "../parts/Dated";
 import { Dialog } from "../parts/Dialog";
 import { Icon } from "../parts/Icon";
 import { confirmation } from "../stores/confirmation";
@@ -20,7 +21,11 @@ export function ConfirmationDialog() {
         {danger && <Icon name="warning" />}
         {question.title}
       </h2>
-      {question.body && <p id="effect">{question.body}</p>}
+      {question.body && (
+        <p id="effect">
+          <Dated>{question.body}</Dated>
+        </p>
+      )}
       <div className="actions">
         <button className="button" onClick={() => confirmation.answer(false)}>
           {question.cancel ?? "Cancel"}
