@@ -45,3 +45,17 @@ test("ending a process shows why it was not ended, and leaves it running", async
   await window.shows("This computer did not let Quelvane end ");
   assert.equal(large.exitCode, null);
 });
+
+test("a button that rests while it works has the keyboard again afterwards", async (t) => {
+  const window = await Window.open(t, privateHome(t));
+  await window.shows("This computer"); // the menu stands there before it hears a key
+  await window.press(["\uE009", "7"]);
+  await window.shows("No junk files found");
+  await window.run(() => {
+    const refresh = document.querySelector("[aria-label='Refresh Junk File Cleaner']");
+    refresh.addEventListener("blur", () => (refresh.title = "rested"));
+    refresh.focus();
+  });
+  await window.press("\uE007");
+  await until("it has the keyboard", () => window.run(() => document.activeElement.title === "rested"));
+});

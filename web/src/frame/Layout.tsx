@@ -13,6 +13,7 @@ import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
 import { InvitationDialog } from "./InvitationDialog";
 import { CurrentPage } from "./pages";
+import { keepRestingFocus } from "./restingFocus";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
 import { UpdateBanner } from "./UpdateBanner";
@@ -29,6 +30,7 @@ export function Layout() {
   const main = useFocusOn(path);
   const runsInApp = useStore(protection, (state) => state.runsInApp);
   useShortcuts();
+  useEffect(keepRestingFocus, []);
   useEffect(openAskedPages, []);
   useEffect(() => void updates.init(), []);
   useEffect(quickFixRequest.watch, []);

@@ -22,7 +22,7 @@ export default function FirewallPage() {
   const settings = useOpening(() => invoke("open_mac_settings", { page: "firewall" }));
 
   return (
-    <div className="page">
+    <div className={answer.value || answer.error !== null ? "page" : "page late"}>
       {isOff ? (
         <header className="lead">
           <div>
