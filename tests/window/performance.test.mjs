@@ -51,11 +51,14 @@ test("a button that rests while it works has the keyboard again afterwards", asy
   await window.shows("This computer"); // the menu stands there before it hears a key
   await window.press(["\uE009", "7"]);
   await window.shows("No junk files found");
-  await window.run(() => {
-    const refresh = document.querySelector("[aria-label='Refresh Junk File Cleaner']");
-    refresh.addEventListener("blur", () => (refresh.title = "rested"));
-    refresh.focus();
-  });
+  await until("it can be pressed", () =>
+    window.run(() => {
+      const refresh = document.querySelector("[aria-label='Refresh Junk File Cleaner']");
+      refresh.focus();
+      refresh.onblur = () => (refresh.title = "rested");
+      return document.activeElement === refresh;
+    }),
+  );
   await window.press("\uE007");
   await until("it has the keyboard", () => window.run(() => document.activeElement.title === "rested"));
 });
