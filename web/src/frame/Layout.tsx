@@ -12,8 +12,8 @@ import { ConfirmationDialog } from "./ConfirmationDialog";
 import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
 import { InvitationDialog } from "./InvitationDialog";
+import { keepKeyboardPlace } from "./keyboardPlace";
 import { CurrentPage } from "./pages";
-import { keepRestingFocus } from "./restingFocus";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
 import { UpdateBanner } from "./UpdateBanner";
@@ -30,7 +30,7 @@ export function Layout() {
   const main = useFocusOn(path);
   const runsInApp = useStore(protection, (state) => state.runsInApp);
   useShortcuts();
-  useEffect(keepRestingFocus, []);
+  useEffect(keepKeyboardPlace, []);
   useEffect(openAskedPages, []);
   useEffect(() => void updates.init(), []);
   useEffect(quickFixRequest.watch, []);

@@ -4,13 +4,11 @@ import { Skeleton } from "../../parts/Skeleton";
 import type { Check, CheckStore } from "../../stores/check";
 import { useStore } from "../../stores/store";
 
-const ROW_HEIGHT = 32;
-
 interface Props<Value> {
   title: string;
   id?: string;
   check: CheckStore<Value>;
-  /** How many rows are to come: as many bars stand there before, and their room is kept. */
+  /** How many rows are to come: as many bars stand there before. */
   rows: number;
   /** Stands in the first one's place, to say what takes so long. */
   waiting?: ReactNode;
@@ -44,7 +42,7 @@ export function CheckedSection<Value>(props: Props<Value>) {
           </button>
         </small>
       </h2>
-      <div style={{ minHeight: rows * ROW_HEIGHT }}>
+      <div>
         {error !== null && (
           <p>
             <strong>This check did not run</strong>

@@ -1,6 +1,7 @@
-/** Gives the keyboard back to a control that was disabled while it worked, unless it has gone on meanwhile. Returns what
- * ends it. */
-export function keepRestingFocus(): () => void {
+/** Keeps the keyboard's place: what Tab reaches comes whole into sight, and a control that was disabled while it worked
+ * has the focus again, unless that has gone on meanwhile. Returns what ends it. */
+export function keepKeyboardPlace(): () => void {
+  let byTab = false;
   let byKeyboard = false;
   let resting: HTMLElement | null = null;
   const observer = new MutationObserver(() => {
@@ -9,9 +10,13 @@ export function keepRestingFocus(): () => void {
     if (document.activeElement === document.body) resting!.focus({ preventScroll: true });
   });
 
-  function gain({ target }: FocusEvent) {
+  const press = ({ key }: KeyboardEvent) => void (byTab = key === "Tab");
+  function gain(event: FocusEvent) {
+    const target = event.target as HTMLElement;
     observer.disconnect();
-    byKeyboard = (target as HTMLElement).matches(":focus-visible");
+    byKeyboard = target.matches(":focus-visible");
+    // By itself, the web view shows no more of a field than the line that is typed.
+    if (byTab) target.scrollIntoView({ block: "nearest" });
   }
   function lose({ target }: FocusEvent) {
     resting = target as HTMLElement;
@@ -19,10 +24,12 @@ export function keepRestingFocus(): () => void {
       observer.observe(resting, { attributes: true, attributeFilter: ["disabled"] });
   }
 
+  document.addEventListener("keydown", press, true);
   document.addEventListener("focusin", gain);
   document.addEventListener("focusout", lose);
   return () => {
     observer.disconnect();
+    document.removeEventListener("keydown", press, true);
     document.removeEventListener("focusin", gain);
     document.removeEventListener("focusout", lose);
   };
