@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { BackupEntry, RestoreOutcome } from "../src/core/features/backups";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import { Backups } from "../src/pages/protection/Backups";
-import { tellNotMoved, tellRestored } from "../src/pages/protection/tellBackups";
+import { tellNotMoved, tellRestored } from "../src/pages/protection/backupSentences";
 import { backups } from "../src/stores/backups";
 import { fakeCore, later, settle } from "./fakeCore";
 

@@ -6,34 +6,17 @@ import type { WebsiteVerdict } from "../src/core/features/websiteCheck";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import { useShortcuts } from "../src/frame/useShortcuts";
 import DeviceHealthPage from "../src/pages/health/DeviceHealthPage";
+import { notChecked, unread } from "../tools/preview/answers/deviceHealth";
 import { fakeCore, later } from "./fakeCore";
 
-const unread = { status: "not_available", summary: "Not checked on this system yet", advice: null } as const;
 const ok = { status: "ok", summary: "Fine", advice: null } as const;
-const health: DeviceHealth = {
-  version: 2,
-  checked_at: "2025-03-07T14:30:00",
-  battery: { ...unread, present: null, batteries: [] },
-  disks: { ...unread, counters_read: false, disks: [] },
-  memory: {
-    ...unread,
-    fatal_errors: null,
-    corrected_errors: null,
-    counted_all: false,
-    last_error_at: null,
-    diagnostic: null,
-    diagnostic_at: null,
-    log_since: null,
-  },
-  network: { ...unread, internet: null, adapters: [] },
-  camera: { ...unread, listed: false, cameras: [], access_allowed: null },
-};
+const health: DeviceHealth = { ...unread, checked_at: "2025-03-07T14:30:00" };
 const plugged: ConnectedDevices = {
   now: {
     checked_at: "",
-    usb_drives: { ...unread, drives: [], usb_guard: null },
-    audio: { ...unread, devices: [] },
-    displays: { ...unread, displays: [] },
+    usb_drives: { ...notChecked, drives: [], usb_guard: null },
+    audio: { ...notChecked, devices: [] },
+    displays: { ...notChecked, displays: [] },
   },
   arrivals: [],
   watching: false,
@@ -298,19 +281,7 @@ test("a website is checked once at a time, and its verdict can be copied", async
   expect(screen.getByText("Open What's Watching").getAttribute("href")).toBe("/watching");
 
   let copied = "";
-  vi.stubGlobal(
-    "ClipboardItem",
-    class {
-      constructor(public content: Record<string, Promise<string>>) {}
-    },
-  );
-  vi.stubGlobal("navigator", {
-    clipboard: {
-      write: async ([item]: [{ content: Record<string, Promise<string>> }]) => {
-        copied = await item.content["text/plain"]!;
-      },
-    },
-  });
+  vi.stubGlobal("navigator", { clipboard: { writeText: async (text: string) => void (copied = text) } });
   await act(async () => void fireEvent.click(screen.getByText("Copy this result")));
   vi.unstubAllGlobals();
   expect(screen.getByText("Copied")).toBeTruthy();

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import PerformancePage from "../src/pages/performance/PerformancePage";
 import { shortcutOf } from "../src/pages/performance/Shortcut";
-import { daysSince, showSpan, tellBrowser, tellJunk } from "../src/pages/performance/tell";
+import { daysSince, showSpan, tellBrowser, tellJunk } from "../src/pages/performance/sentences";
 import { checks, driverUpdates, installedPrograms } from "../src/stores/performance";
 import { quickFixRequest } from "../src/stores/quickFixes";
 import { answers as pretended } from "../tools/preview/answers/performance";

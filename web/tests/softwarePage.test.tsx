@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import type { App, SoftwareView, UpdateRequest } from "../src/core/features/software";
 import SoftwareUpdatesPage from "../src/pages/software/SoftwareUpdatesPage";
-import { tellCheckTime, tellRequest } from "../src/pages/software/tell";
+import { tellCheckTime, tellRequest } from "../src/pages/software/sentences";
 import { fakeCore } from "./fakeCore";
 
 const NOTHING: SoftwareView = { check: null, failed: null, checking: false, updates: [] };

@@ -4,9 +4,9 @@ import { platform } from "../src/core/platform";
 import type { AppUsage, BatteryView, Times, UsageReport, UsageStatus } from "../src/core/features/usage";
 import { showMinutes } from "../src/formats/duration";
 import { showShare } from "../src/formats/numbers";
-import { whyNotCounted } from "../src/formats/usage";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import SettingsPage from "../src/pages/settings/SettingsPage";
+import { whyNotCounted } from "../src/pages/usage/sentences";
 import UsagePage from "../src/pages/usage/UsagePage";
 import { fakeCore, later } from "./fakeCore";
 

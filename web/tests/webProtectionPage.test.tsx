@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import type { StoppedSite, WebProtectionStatus } from "../src/core/features/webProtection";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
-import { tellWhy } from "../src/pages/web-protection/tell";
+import { tellWhy } from "../src/pages/web-protection/sentences";
 import WebProtectionPage from "../src/pages/web-protection/WebProtectionPage";
 import { fleet } from "../src/stores/fleet";
 import { webProtection } from "../src/stores/webProtection";

@@ -57,6 +57,13 @@ export function showFinder({ source, threat_type }: Detection): string {
   return ALERTS[threat_type.toLowerCase()] ?? "Quelvane";
 }
 
+/** What a detection asks of people, by its `review`. */
+export const REVIEWS = {
+  alert: "Something behaved like a threat. Mark an alert reviewed when you know what it was.",
+  check:
+    "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere.",
+};
+
 const SEVERITIES = ["low", "medium", "high", "critical"];
 
 /** What was found, worst first. */

@@ -10,8 +10,6 @@ import type {
 import { counted, showCount, showSize } from "./numbers";
 import { showName } from "./paths";
 
-const files = (count: number) => counted(count, "file", "files");
-
 /** How far a search is: a sentence, and percent where they are known. */
 export function tellProgress(progress: FileSearchProgress | null): { text: string; percent?: number } {
   if (!progress) return { text: "Starting…" };
@@ -26,7 +24,7 @@ export function tellProgress(progress: FileSearchProgress | null): { text: strin
       text: `Reading the files that start the same: ${showSize(bytes_done)} of ${showSize(bytes_total)}.`,
       percent: share(bytes_done, bytes_total),
     };
-  return { text: `Looked at ${files(done)}.` };
+  return { text: `Looked at ${counted(done, "file")}.` };
 }
 
 function share(done: number, total: number): number | undefined {
@@ -37,10 +35,10 @@ function share(done: number, total: number): number | undefined {
 export function tellLargeFiles({ files: found, more, min_bytes, root, looked_at }: LargeFiles) {
   const which = `over ${showSize(min_bytes)} in ${showName(root)}`;
   const rest = more > 0 ? `, and ${showCount(more)} more not listed` : "";
-  const biggest = counted(found.length, "biggest file", "biggest files");
+  const biggest = counted(found.length, "biggest file");
   return {
     found: found.length === 0 ? `No file ${which}.` : `The ${biggest} ${which}${rest}.`,
-    lookedAt: `Looked at ${files(looked_at)}.`,
+    lookedAt: `Looked at ${counted(looked_at, "file")}.`,
   };
 }
 
@@ -52,7 +50,7 @@ export function tellDuplicates({ groups, looked_at }: Duplicates) {
       groups.length === 0
         ? "No duplicates found."
         : `${have} copies: moving every copy but one frees ${showSize(frees)}.`,
-    lookedAt: `Looked at ${files(looked_at)}.`,
+    lookedAt: `Looked at ${counted(looked_at, "file")}.`,
   };
 }
 
@@ -67,7 +65,7 @@ export function tellLeftOut(found: SearchCounts & Partial<Duplicates>): string[]
   const notes = [];
   if (stopped) notes.push("Stopped: this is what was found before it stopped.");
   if (not_read > 0)
-    notes.push(`${counted(not_read, "folder", "folders")} this computer did not let Quelvane read.`);
+    notes.push(`${counted(not_read, "folder")} this computer did not let Quelvane read.`);
   if (left_out > 0)
     notes.push(`${counted(left_out, "link or cloud file was", "links and cloud files were")} left out.`);
   if (cut)
@@ -89,7 +87,7 @@ export function tellMoved(chosen: ListedFile[], { deleted, not_deleted, freed_by
   if (deleted.length > 0) {
     const them = deleted.length === 1 ? "it" : "them";
     parts.push(
-      `Moved ${files(deleted.length)} (${showSize(freed_bytes)}) to the Recycle Bin. You can take ${them} back from there.`,
+      `Moved ${counted(deleted.length, "file")} (${showSize(freed_bytes)}) to the Recycle Bin. You can take ${them} back from there.`,
     );
   }
   if (not_deleted.length > 0) parts.push(`${showCount(not_deleted.length)} not moved:`);
@@ -101,6 +99,6 @@ export function tellMoved(chosen: ListedFile[], { deleted, not_deleted, freed_by
 }
 
 export function tellNotMoved(chosen: ListedFile[], error: string): Moved {
-  const what = chosen.length === 1 ? showName(chosen[0]!.name) : files(chosen.length);
+  const what = chosen.length === 1 ? showName(chosen[0]!.name) : counted(chosen.length, "file");
   return { sentence: "Nothing was moved:", lines: [{ id: "error", text: `${what}: ${error}` }] };
 }

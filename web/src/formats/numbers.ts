@@ -4,8 +4,8 @@ export function showCount(number: number): string {
   return number.toLocaleString(undefined, { useGrouping: true });
 }
 
-/** "1 file", "18,204 files" */
-export function counted(number: number, one: string, many: string): string {
+/** "1 file", "18,204 files"; `many` is for what takes more than an "s". */
+export function counted(number: number, one: string, many = `${one}s`): string {
   return `${showCount(number)} ${number === 1 ? one : many}`;
 }
 

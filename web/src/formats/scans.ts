@@ -21,13 +21,13 @@ export function showExtent({
   files_scanned,
   duration,
 }: Pick<ScanHistoryEntry, "files_scanned" | "duration">) {
-  return `${counted(files_scanned, "file", "files")} in ${showDuration(duration)}`;
+  return `${counted(files_scanned, "file")} in ${showDuration(duration)}`;
 }
 
 /** What came of a scan: "No threats", "2 threats", or why it has no end. */
 export function showOutcome(scan: ScanHistoryEntry): string {
   if (scan.status === "checking") return "Checking…";
-  if (scan.threats_found > 0) return counted(scan.threats_found, "threat", "threats");
+  if (scan.threats_found > 0) return counted(scan.threats_found, "threat");
   if (scan.status === "stopped") return "Stopped";
   if (scan.status === "drive_removed") return "Drive removed";
   return scan.not_checked > 0 ? `No threats, ${showCount(scan.not_checked)} not read` : "No threats";

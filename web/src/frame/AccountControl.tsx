@@ -75,7 +75,11 @@ function Picture({ user }: { user: UserProfile }) {
   const initials = words(user.name)
     .slice(0, 2)
     .map((word) => String.fromCodePoint(word.codePointAt(0)!));
-  return <span className="avatar">{initials.join("").toUpperCase()}</span>;
+  return (
+    <span className="avatar" aria-hidden="true">
+      {initials.join("").toUpperCase()}
+    </span>
+  );
 }
 
 function words(name: string) {

@@ -1,5 +1,5 @@
+import { Dated } from "../parts/Dated";
 import { Dialog } from "../parts/Dialog";
-import { Icon } from "../parts/Icon";
 import { confirmation } from "../stores/confirmation";
 import { useStore } from "../stores/store";
 
@@ -7,29 +7,32 @@ import { useStore } from "../stores/store";
 export function ConfirmationDialog() {
   const { count, question } = useStore(confirmation, (state) => state);
   if (!question) return null;
+  const { title, body, confirm, cancel = "Cancel" } = question;
   const danger = question.tone === "danger";
   return (
     <Dialog
       key={count}
       role="alertdialog"
-      labelledBy="question"
-      describedBy={question.body && "effect"}
+      title={title}
+      sign={danger ? "critical" : undefined}
+      about={
+        body && (
+          <p>
+            <Dated>{body}</Dated>
+          </p>
+        )
+      }
       onDismiss={() => confirmation.answer(false)}
     >
-      <h2 id="question">
-        {danger && <Icon name="warning" />}
-        {question.title}
-      </h2>
-      {question.body && <p id="effect">{question.body}</p>}
       <div className="actions">
         <button className="button" onClick={() => confirmation.answer(false)}>
-          {question.cancel ?? "Cancel"}
+          {cancel}
         </button>
         <button
           className={danger ? "button danger" : "button primary"}
           onClick={() => confirmation.answer(true)}
         >
-          {question.confirm}
+          {confirm}
         </button>
       </div>
     </Dialog>

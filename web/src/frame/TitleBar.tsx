@@ -33,7 +33,9 @@ export function TitleBar() {
         {version && <span className="quiet">v{version}</span>}
       </div>
       <div className="facts">
-        <span className={`status ${status.tone}`}>{status.label}</span>
+        <span className={`status ${status.tone}`} role="status">
+          {status.label}
+        </span>
         {aiActive && <span>AI Active</span>}
         <Membership />
       </div>

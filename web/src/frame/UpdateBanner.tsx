@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { Link } from "../core/router";
+import { DownloadProgress } from "../parts/DownloadProgress";
 import { ErrorText } from "../parts/ErrorText";
 import { Icon } from "../parts/Icon";
-import { Loaded } from "../parts/Loaded";
 import { useStore } from "../stores/store";
 import { updates, type UpdatesState } from "../stores/updates";
 
@@ -45,7 +45,7 @@ export function UpdateBanner() {
       );
     case "downloading":
       return (
-        <Banner actions={<Loaded name="Download progress" percent={status.progress ?? 0} />}>
+        <Banner actions={<DownloadProgress percent={status.progress ?? 0} />}>
           Downloading {version}…<ErrorText>{whatFailed(state)}</ErrorText>
         </Banner>
       );
@@ -72,9 +72,9 @@ export function UpdateBanner() {
 
 function Banner({ actions, children }: { actions: ReactNode; children: ReactNode }) {
   return (
-    <div className="banner" role="status">
+    <div className="banner">
       <Icon name="software" />
-      <p>{children}</p>
+      <p role="status">{children}</p>
       <div className="actions">{actions}</div>
     </div>
   );

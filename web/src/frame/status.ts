@@ -35,7 +35,7 @@ export function nextStep({
   if (overallStatus === "threats" && unresolvedThreats > 0)
     return { text: `${counted(unresolvedThreats, "file waits", "files wait")} for your decision`, page: "/" };
   if (overallStatus === "threats" && alerts > 0)
-    return { text: `${counted(alerts, "alert", "alerts")} to review`, page: "/quarantine" };
+    return { text: `${counted(alerts, "alert")} to review`, page: "/quarantine" };
   if (overallStatus === "attention" && toCheck > 0) return { text: "Full Scan advised", page: "/" };
   if (["partial", "at-risk", "disabled"].includes(overallStatus) && missing.length > 0)
     return { text: countMissing(missing), page: "/protection" };
@@ -46,6 +46,6 @@ export function nextStep({
 function countMissing(modules: ModuleStatus[]): string {
   const count = modules.length;
   return modules.every(({ status }) => status === "inactive")
-    ? `${counted(count, "protection module", "protection modules")} off`
+    ? `${counted(count, "protection module")} off`
     : `${counted(count, "protection module needs", "protection modules need")} attention`;
 }

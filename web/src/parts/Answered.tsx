@@ -4,7 +4,7 @@ import { ErrorLine } from "./ErrorText";
 import { Skeleton } from "./Skeleton";
 
 interface Props<Value> {
-  answer: Answer<Value>;
+  answer: Pick<Answer<Value>, "value" | "error">;
   fetch(): unknown;
   children(value: Value): ReactNode;
 }

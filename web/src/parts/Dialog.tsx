@@ -1,4 +1,5 @@
 import {
+  useId,
   useLayoutEffect,
   useRef,
   type FocusEvent,
@@ -7,8 +8,34 @@ import {
   type ReactNode,
 } from "react";
 import { createPortal } from "react-dom";
+import { Icon } from "./Icon";
 
-interface Props {
+interface Props extends Pick<BoxProps, "role" | "kind" | "onDismiss"> {
+  title: string;
+  /** Stands before the title: what came of something, or that a question is about what can harm. */
+  sign?: "good" | "warning" | "critical";
+  /** Paragraphs that explain it. They are read out with the title. */
+  about?: ReactNode;
+  /** What follows them, with the buttons in their `.actions` last. */
+  children: ReactNode;
+}
+
+/** A question or a few sentences over the page. */
+export function Dialog({ title, sign, about, children, ...box }: Props) {
+  const id = useId();
+  return (
+    <DialogBox labelledBy={id} describedBy={about ? `${id}about` : undefined} {...box}>
+      <h2 id={id} className={sign}>
+        {sign && <Icon name={sign === "good" ? "check" : "warning"} />}
+        {title}
+      </h2>
+      {about && <div id={`${id}about`}>{about}</div>}
+      {children}
+    </DialogBox>
+  );
+}
+
+interface BoxProps {
   /** "alertdialog" for a question that needs an answer. */
   role?: "dialog" | "alertdialog";
   /** "long" for a LongDialog, "keys" for the keyboard test. */
@@ -25,7 +52,7 @@ const CONTROLS = "button:enabled, a, input:enabled";
 
 /** A box over the page. It keeps the keyboard's focus, beginning at its first button or at the one with `data-first`,
  * and gives it back at its end. Whatever part of the window it belongs to, it opens above those that are open. */
-export function Dialog(props: Props) {
+export function DialogBox(props: BoxProps) {
   const { role = "dialog", kind, labelledBy, describedBy, onDismiss, children } = props;
   const box = useRef<HTMLDivElement>(null);
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { folderOf, nameOf } from "../formats/paths";
-import { CopyPath } from "./CopyPath";
+import { CopyPath } from "./CopyButton";
 import { ErrorText } from "./ErrorText";
 import { FilePath } from "./FilePath";
 

@@ -15,6 +15,6 @@ function tell(scans: ScanHistoryEntry[]): string {
   const due = fullScanIsDue(scans) ? " A Full Scan is due." : "";
   if (!last) return `No scan has come to its end yet.${due}`;
   const none = last.not_checked > 0 ? "no threats in the files it could read" : "no threats";
-  const found = last.threats_found > 0 ? counted(last.threats_found, "threat", "threats") : none;
+  const found = last.threats_found > 0 ? counted(last.threats_found, "threat") : none;
   return `The last scan, ${showAge(last.started_at)}, found ${found}.${due}`;
 }

@@ -1,5 +1,5 @@
 import { useId, type ReactNode } from "react";
-import { Dialog } from "./Dialog";
+import { DialogBox } from "./Dialog";
 
 interface Props {
   title: string;
@@ -19,17 +19,22 @@ interface Props {
 export function LongDialog({ title, about, control, children, below, onDismiss }: Props) {
   const id = useId();
   return (
-    <Dialog kind="long" labelledBy={id} onDismiss={onDismiss}>
-      <header className={control ? "control" : undefined}>
+    <DialogBox
+      kind="long"
+      labelledBy={id}
+      describedBy={about ? `${id}about` : undefined}
+      onDismiss={onDismiss}
+    >
+      <div className={control ? "head control" : "head"}>
         <h2 id={id}>{title}</h2>
         {control}
-        {about && <p>{about}</p>}
-      </header>
+        {about && <p id={`${id}about`}>{about}</p>}
+      </div>
       {/* The keyboard scrolls what has its focus. */}
       <div className="reading" tabIndex={0}>
         {children}
       </div>
       {below}
-    </Dialog>
+    </DialogBox>
   );
 }

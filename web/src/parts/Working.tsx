@@ -14,10 +14,10 @@ interface Props {
 /** Work under way. */
 export function Working({ children, percent, path, stop }: Props) {
   return (
-    <div className="working" role="status">
+    <div className="working">
       <span className="spinner" aria-hidden="true" />
       <div>
-        <p>{children}</p>
+        <p role="status">{children}</p>
         {percent !== undefined && <Ruler percent={percent} name={children} short />}
         {path && <FilePath>{path}</FilePath>}
       </div>

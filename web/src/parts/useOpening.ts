@@ -3,10 +3,10 @@ import { errorText, invoke } from "../core/call";
 import type { ListedKind } from "../core/features/app";
 
 /** Has something opened outside the window, and keeps why that failed. */
-export function useOpening(ask: () => Promise<unknown>) {
+export function useOpening<What extends unknown[]>(ask: (...what: What) => Promise<unknown>) {
   const [error, setError] = useState<string | null>(null);
-  const open = () =>
-    ask().then(
+  const open = (...what: What) =>
+    ask(...what).then(
       () => setError(null),
       (refusal) => setError(errorText(refusal)),
     );

@@ -1,4 +1,4 @@
-/** How things stand, as the page's address asks. core.ts says what it can ask. */
+/** How things stand, as the page's address asks. core.ts and the files in answers/ say what it can ask. */
 export const asked = new URLSearchParams(location.search);
 
 const HOUR = 3600e3;

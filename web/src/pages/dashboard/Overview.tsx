@@ -9,7 +9,7 @@ import { protection, type ProtectionState } from "../../stores/protection";
 import { isRunning, scan, type ScanState } from "../../stores/scan";
 import { fullScanIsDue, scanHistory } from "../../stores/scanHistory";
 import { useStore } from "../../stores/store";
-import { tellStatus } from "./tell";
+import { tellStatus } from "./sentences";
 
 /** How the computer stands, and what to do next. */
 export function Overview() {

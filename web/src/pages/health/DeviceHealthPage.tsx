@@ -5,6 +5,7 @@ import type { HealthStatus } from "../../core/features/websiteCheck";
 import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
 import { ErrorLine } from "../../parts/ErrorText";
+import { PageHead } from "../../parts/PageHead";
 import { Working } from "../../parts/Working";
 import { createAnswer } from "../../stores/answer";
 import { useStore } from "../../stores/store";
@@ -91,40 +92,19 @@ interface StandingProps {
 /** What needs a look leads the page; without it the page has its title. */
 function Standing({ health, error, button }: StandingProps) {
   const worst = health && worstOf(health);
-  const failed = error && <ErrorLine>The health check did not run: {error}</ErrorLine>;
-  const checked = health && `Checked ${showDateAndTime(health.checked_at)}.`;
-  if (worst === "warning" || worst === "failing") {
-    return (
-      <header className="lead">
-        <div>
-          <h1>
-            <small>Device Health</small> Something below needs a look
-          </h1>
-          <p>
-            <Dated>{checked!}</Dated>
-          </p>
-          {failed}
-          <div className="actions">{button}</div>
-        </div>
-      </header>
-    );
-  }
+  const news = worst === "warning" || worst === "failing" ? "Something below needs a look" : null;
   return (
-    <header className="title control">
-      <div>
-        <h1>Device Health</h1>
-        {checked && (
-          <p>
-            <Dated>{checked}</Dated>{" "}
-            {worst === "ok"
-              ? "Windows reports nothing wrong in any of these."
-              : "This computer did not say everything: what it did not say is marked Not available."}
-          </p>
-        )}
-        {failed}
-      </div>
-      {button}
-    </header>
+    <PageHead name="Device Health" news={news} actions={button}>
+      {health && (
+        <p>
+          <Dated>{`Checked ${showDateAndTime(health.checked_at)}.`}</Dated>
+          {worst === "ok" && " Windows reports nothing wrong in any of these."}
+          {worst === "not_available" &&
+            " This computer did not say everything: what it did not say is marked Not available."}
+        </p>
+      )}
+      {error && <ErrorLine>The health check did not run: {error}</ErrorLine>}
+    </PageHead>
   );
 }
 

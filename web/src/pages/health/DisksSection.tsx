@@ -31,5 +31,5 @@ function factsOf(disk: Disk) {
 function tellErrors({ read_errors_uncorrected: read, write_errors_uncorrected: written }: Disk) {
   if (read === null && written === null) return null;
   const errors = (read ?? 0) + (written ?? 0);
-  return errors === 0 ? "no uncorrected errors" : counted(errors, "uncorrected error", "uncorrected errors");
+  return errors === 0 ? "no uncorrected errors" : counted(errors, "uncorrected error");
 }

@@ -68,12 +68,17 @@ export function KeyboardTest({ close }: { close(): void }) {
     </kbd>
   );
   return (
-    <Dialog kind="keys" labelledBy="keys" onDismiss={() => {}}>
-      <h2 id="keys">Keyboard test</h2>
-      <p>
-        Press each key. A key turns green once this computer registers it. Nothing you press leaves this
-        computer or is kept. Press Esc twice to close.
-      </p>
+    <Dialog
+      kind="keys"
+      title="Keyboard test"
+      about={
+        <p>
+          Press each key. A key turns green once this computer registers it. Nothing you press leaves this
+          computer or is kept. Press Esc twice to close.
+        </p>
+      }
+      onDismiss={() => {}}
+    >
       <div className="keyboard">
         <div aria-hidden="true">
           {MAIN.map((row, at) => (

@@ -1,12 +1,13 @@
-import { useState } from "react";
-import { errorText, invoke } from "../../core/call";
-import { copyText } from "../../core/clipboard";
+import { invoke } from "../../core/call";
 import type { HealthStatus, WebsitePlace, WebsiteVerdict } from "../../core/features/websiteCheck";
 import { Link } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
+import { CopyButton } from "../../parts/CopyButton";
 import { Dated } from "../../parts/Dated";
 import { ErrorText } from "../../parts/ErrorText";
+import { Folded } from "../../parts/Folded";
 import { Icon, type IconName } from "../../parts/Icon";
+import { useOpening } from "../../parts/useOpening";
 import { toneOf } from "./HealthSection";
 
 interface Props {
@@ -32,18 +33,7 @@ const PLACES: Record<WebsitePlace, string> = {
 /** What is wrong with a website, and what to do. */
 export function VerdictView({ verdict, at }: Props) {
   const { status, title, why, steps, place, facts } = verdict;
-  const [copied, setCopied] = useState<boolean | null>(null);
-  const [refused, setRefused] = useState<string | null>(null);
-
-  function open(place: WebsitePlace) {
-    setRefused(null);
-    invoke("open_for_website", { place }).catch((error) => setRefused(errorText(error)));
-  }
-  const copy = () =>
-    copyText(asText(verdict, at)).then(
-      () => setCopied(true),
-      () => setCopied(false),
-    );
+  const places = useOpening((place: WebsitePlace) => invoke("open_for_website", { place }));
 
   return (
     <div className="verdict" role="status">
@@ -68,7 +58,7 @@ export function VerdictView({ verdict, at }: Props) {
       )}
       <div className="actions">
         {place && (
-          <button className="button small" onClick={() => open(place)}>
+          <button className="button small" onClick={() => places.open(place)}>
             {PLACES[place]}
           </button>
         )}
@@ -77,16 +67,12 @@ export function VerdictView({ verdict, at }: Props) {
             Open What's Watching
           </Link>
         )}
-        <button className="button small" onClick={copy}>
-          {copied === null ? "Copy this result" : copied ? "Copied" : "Could not copy"}
-        </button>
+        <CopyButton className="button small" text={asText(verdict, at)}>
+          Copy this result
+        </CopyButton>
       </div>
-      <ErrorText>{refused}</ErrorText>
-      <details className="more">
-        <summary>
-          <Icon name="right" />
-          What was seen
-        </summary>
+      <ErrorText>{places.error}</ErrorText>
+      <Folded summary="What was seen">
         <ul>
           {facts.map(([label, value], at) => (
             <li key={at} className="row">
@@ -97,7 +83,7 @@ export function VerdictView({ verdict, at }: Props) {
             </li>
           ))}
         </ul>
-      </details>
+      </Folded>
     </div>
   );
 }

@@ -17,7 +17,7 @@ export function Backups() {
             <div>
               <dt>
                 Files Backed Up
-                <small>{counted(backups.versions, "version", "versions")} kept</small>
+                <small>{counted(backups.versions, "version")} kept</small>
               </dt>
               <dd>{showCount(backups.files_backed_up)}</dd>
             </div>
@@ -83,7 +83,7 @@ function RestorePoints({
       <li className="row">
         <span>{name}</span>
         <span>{points.length === 0 && "Windows has no restore points on this computer."}</span>
-        <span>{counted(points.length, "restore point", "restore points")}</span>
+        <span>{counted(points.length, "restore point")}</span>
       </li>
       {points.slice(0, FEW).map(({ sequence_number, creation_time, description }) => (
         <li key={sequence_number} className="row">

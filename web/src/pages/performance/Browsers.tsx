@@ -5,7 +5,7 @@ import { ErrorLine } from "../../parts/ErrorText";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
 import { OutcomeNotice } from "./OutcomeNotice";
-import { tellBrowser, type Outcome } from "./tell";
+import { tellBrowser, type Outcome } from "./sentences";
 
 /** What the browsers keep of the sites that were visited. */
 export function Browsers() {

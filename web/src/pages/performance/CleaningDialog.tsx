@@ -1,10 +1,8 @@
-import { useId } from "react";
 import type { JunkCleaned } from "../../core/features/cleanup";
 import { counted, showSize } from "../../formats/numbers";
 import { Dialog } from "../../parts/Dialog";
-import { Icon } from "../../parts/Icon";
 import { Ruler } from "../../parts/Ruler";
-import type { Outcome } from "./tell";
+import type { Outcome } from "./sentences";
 
 export interface Cleaning {
   /** What was to be deleted. */
@@ -18,32 +16,22 @@ export interface Cleaning {
 
 /** How a clean of junk files goes. Closed, it goes on all the same. */
 export function CleaningDialog({ of: cleaning, close }: { of: Cleaning; close(): void }) {
-  const { files, bytes, progress, ended } = cleaning;
-  const title = useId();
+  const { files, bytes, ended } = cleaning;
   return (
-    <Dialog labelledBy={title} onDismiss={close}>
-      {ended ? (
+    <Dialog
+      title={ended ? ended.headline : "Cleaning junk files"}
+      sign={ended ? (ended.ok ? "good" : "warning") : undefined}
+      onDismiss={close}
+    >
+      {!ended && (
         <>
-          <h2 id={title} className={ended.ok ? "good" : "warning"}>
-            <Icon name={ended.ok ? "check" : "warning"} />
-            {ended.headline}
-          </h2>
-          <p role="status">{ended.detail}</p>
-        </>
-      ) : (
-        <>
-          <h2 id={title}>Cleaning junk files</h2>
           <p>
-            Deleting {counted(files, "file", "files")} ({showSize(bytes)}).
+            Deleting {counted(files, "file")} ({showSize(bytes)}).
           </p>
           <Ruler percent={percentOf(cleaning)} name="How far the clean has got" short />
-          <p role="status">
-            {progress
-              ? `${counted(progress.files_cleaned, "file", "files")} deleted · ${showSize(progress.bytes_freed)} freed`
-              : "Starting…"}
-          </p>
         </>
       )}
+      <p role="status">{ended ? ended.detail : tellProgress(cleaning)}</p>
       <div className="actions">
         <button className="button" onClick={close}>
           {ended ? "Done" : "Hide"}
@@ -51,6 +39,12 @@ export function CleaningDialog({ of: cleaning, close }: { of: Cleaning; close():
       </div>
     </Dialog>
   );
+}
+
+function tellProgress({ progress }: Cleaning): string {
+  if (!progress) return "Starting…";
+  const { files_cleaned, bytes_freed } = progress;
+  return `${counted(files_cleaned, "file")} deleted · ${showSize(bytes_freed)} freed`;
 }
 
 function percentOf({ files, bytes, progress }: Cleaning): number {

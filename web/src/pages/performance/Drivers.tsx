@@ -1,9 +1,9 @@
-import { useState } from "react";
 import { invoke } from "../../core/call";
 import type { DriverInfo, DriverUpdates } from "../../core/features/performance";
 import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { ErrorText } from "../../parts/ErrorText";
+import { Folded } from "../../parts/Folded";
 import { Icon } from "../../parts/Icon";
 import { useOpening } from "../../parts/useOpening";
 import { Working } from "../../parts/Working";
@@ -56,9 +56,7 @@ function Updates() {
   return (
     <div className="setting">
       <span>
-        <strong>
-          Windows Update offers {counted(value.updates.length, "driver update", "driver updates")}
-        </strong>
+        <strong>Windows Update offers {counted(value.updates.length, "driver update")}</strong>
         {value.updates.map(({ title, category, date }) => (
           <small key={title + date}>
             {[title, category !== OTHER && category, date && showDate(date)].filter(Boolean).join(" · ")}
@@ -100,17 +98,20 @@ function groupsOf(drivers: DriverInfo[]): DriverGroup[] {
 }
 
 function Group({ of: { category, drivers, failing } }: { of: DriverGroup }) {
-  const [open, setOpen] = useState(failing > 0);
   return (
-    <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-      <summary className="row">
-        <Icon name="right" />
-        <span>
-          {category} <span className="quiet">· {drivers.length}</span>
-        </span>
-        <span />
-        <span>{failing > 0 && `${failing} ${failing === 1 ? "needs" : "need"} attention`}</span>
-      </summary>
+    <Folded
+      isRow
+      opens={failing > 0}
+      summary={
+        <>
+          <span>
+            {category} <span className="quiet">· {drivers.length}</span>
+          </span>
+          <span />
+          <span>{failing > 0 && `${failing} ${failing === 1 ? "needs" : "need"} attention`}</span>
+        </>
+      }
+    >
       <ul>
         {drivers.map((driver, at) => (
           <li key={at} className="setting">
@@ -130,6 +131,6 @@ function Group({ of: { category, drivers, failing } }: { of: DriverGroup }) {
           </li>
         ))}
       </ul>
-    </details>
+    </Folded>
   );
 }

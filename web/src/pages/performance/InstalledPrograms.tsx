@@ -8,7 +8,7 @@ import { ErrorText } from "../../parts/ErrorText";
 import { useOpening } from "../../parts/useOpening";
 import { installedPrograms } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
-import { daysSince, IDLE_DAYS, showSpan } from "./tell";
+import { daysSince, IDLE_DAYS, showSpan } from "./sentences";
 
 const FEW = 8;
 

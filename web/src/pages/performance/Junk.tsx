@@ -9,9 +9,7 @@ import { useStore } from "../../stores/store";
 import { CheckedSection } from "./CheckedSection";
 import { CleaningDialog, type Cleaning } from "./CleaningDialog";
 import { OutcomeNotice } from "./OutcomeNotice";
-import { tellJunk, tellJunkLeftAlone, type Outcome } from "./tell";
-
-const files = (count: number) => counted(count, "file", "files");
+import { tellJunk, tellJunkLeftAlone, type Outcome } from "./sentences";
 
 /** Old temporary files, caches and logs, and how to be rid of them. */
 export function Junk() {
@@ -64,8 +62,8 @@ export function Junk() {
                   <li key={name} className="row">
                     <span>{name}</span>
                     <span>
-                      {folder_count > 0 && `${counted(folder_count, "folder", "folders")}, `}
-                      {files(file_count)}
+                      {folder_count > 0 && `${counted(folder_count, "folder")}, `}
+                      {counted(file_count, "file")}
                     </span>
                     <span>{showSize(size_bytes)}</span>
                   </li>
@@ -103,7 +101,7 @@ export function Junk() {
 function questionOf({ total_files, total_size_bytes }: JunkSummary) {
   const it = total_files === 1 ? "it" : "them";
   return {
-    title: `Delete ${counted(total_files, "junk file", "junk files")} (${showSize(total_size_bytes)})?`,
+    title: `Delete ${counted(total_files, "junk file")} (${showSize(total_size_bytes)})?`,
     body:
       "These temporary files, caches and logs are deleted for good: they do not go to the Recycle Bin. A file that a " +
       "program is still using is left where it is.",

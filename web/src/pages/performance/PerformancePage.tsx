@@ -10,8 +10,8 @@ import { DuplicateFiles } from "./DuplicateFiles";
 import { InstalledPrograms } from "./InstalledPrograms";
 import { Junk } from "./Junk";
 import { LargeFiles } from "./LargeFiles";
-import { Leftovers } from "./Leftovers";
 import { QuickFixes } from "./QuickFixes";
+import { RegistryOrphans } from "./RegistryOrphans";
 import { Slowness } from "./Slowness";
 import { StartupPrograms } from "./StartupPrograms";
 import { Summary } from "./Summary";
@@ -44,7 +44,7 @@ export default function PerformancePage() {
       <Browsers />
       <WindowsUpdate />
       <Drivers />
-      <Leftovers />
+      <RegistryOrphans />
       <Backups />
     </div>
   );

@@ -1,9 +1,9 @@
 import { useRef, useState } from "react";
-import { invoke } from "../../core/call";
 import type { EndProcessOutcome, ProcessInfo } from "../../core/features/performance";
 import { showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { Icon } from "../../parts/Icon";
+import { endProcess } from "../../stores/endProcess";
 import { SHOWN_PROCESSES } from "../../stores/performance";
 
 interface Props {
@@ -30,14 +30,9 @@ export function Processes({ list, figure, ended }: Props) {
     place.current!.focus({ preventScroll: true });
     setAsked(null);
   }
-  async function end({ pid, name, started_at }: ProcessInfo) {
+  async function end(process: ProcessInfo) {
     answered();
-    ended(
-      await invoke("end_process", { pid, name, startedAt: started_at }).catch(() => ({
-        status: "refused" as const,
-        message: `Quelvane could not end ${showName(name)}.`,
-      })),
-    );
+    ended(await endProcess(process));
   }
 
   return (
@@ -87,7 +82,7 @@ export function Processes({ list, figure, ended }: Props) {
                   End
                 </button>
               ) : (
-                <span className="held" title="Part of the system or Quelvane: not ended from here">
+                <span className="held" role="img" title="Part of the system or Quelvane: not ended from here">
                   <Icon name="lock" />
                 </span>
               )}

@@ -4,8 +4,8 @@ import { tellLeftOut, tellProgress, type Moved } from "../../formats/fileSearche
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorLine } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
+import { Notice } from "../../parts/Notice";
 import { Working } from "../../parts/Working";
 import { confirmation } from "../../stores/confirmation";
 import type { FileSearch } from "../../stores/fileSearches";
@@ -61,13 +61,10 @@ export function SearchResult<Found extends SearchCounts>({ of, stop, tell, child
 
 function MovedNotice({ of: { sentence, lines } }: { of: Moved }) {
   return (
-    <div className="notice long" role="status">
-      <Icon name="info" />
-      <div>
-        <strong>{sentence}</strong>
-        <FirstRows items={lines} of="files" rowHeight={18} row={({ text }) => <small>{text}</small>} />
-      </div>
-    </div>
+    <Notice role="status" isLong>
+      <strong>{sentence}</strong>
+      <FirstRows items={lines} of="files" rowHeight={18} row={({ text }) => <small>{text}</small>} />
+    </Notice>
   );
 }
 

@@ -1,8 +1,10 @@
-import { useEffect, useState } from "react";
+import { useEffect, useState, type ReactNode } from "react";
 import type { EndProcessOutcome, SlownessDiagnostics } from "../../core/features/performance";
 import { livePoll } from "../../core/livePoll";
 import { tone } from "../../formats/load";
+import { Folded } from "../../parts/Folded";
 import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
 import { checks } from "../../stores/performance";
 import { useStore } from "../../stores/store";
 import { CheckedSection } from "./CheckedSection";
@@ -49,15 +51,18 @@ function Diagnosis({ of: diagnosis }: { of: SlownessDiagnostics }) {
         );
       })}
       {outcome && (
-        <div className={outcome.status === "ended" ? "notice long good" : "notice long"} role="status">
-          <Icon name={outcome.status === "ended" ? "check" : "info"} />
-          <div>
-            <strong>{outcome.message}</strong>
-          </div>
-          <button className="button small more" aria-label="Dismiss" onClick={() => setOutcome(null)}>
-            <Icon name="close" />
-          </button>
-        </div>
+        <Notice
+          tone={outcome.status === "ended" ? "good" : undefined}
+          role="status"
+          isLong
+          actions={
+            <button className="button small more" aria-label="Dismiss" onClick={() => setOutcome(null)}>
+              <Icon name="close" />
+            </button>
+          }
+        >
+          <strong>{outcome.message}</strong>
+        </Notice>
       )}
       <Load name="CPU Usage" percent={cpu} tone={tone.cpu(cpu)} opens="Top CPU Consumers">
         <Processes list={diagnosis.top_cpu_processes} figure="cpu" ended={setOutcome} />
@@ -78,21 +83,23 @@ interface LoadProps {
   percent: number;
   tone: string;
   opens: string;
-  children: React.ReactNode;
+  children: ReactNode;
 }
 
 function Load({ name, percent, tone, opens, children }: LoadProps) {
-  const [open, setOpen] = useState(false);
   return (
-    <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-      <summary className="row">
-        <Icon name="right" />
-        <span>{name}</span>
-        <Figure tone={tone}>{`${Math.round(percent)}%`}</Figure>
-        <span>{opens}</span>
-      </summary>
-      {open && children}
-    </details>
+    <Folded
+      isRow
+      summary={
+        <>
+          <span>{name}</span>
+          <Figure tone={tone}>{`${Math.round(percent)}%`}</Figure>
+          <span>{opens}</span>
+        </>
+      }
+    >
+      {() => children}
+    </Folded>
   );
 }
 

@@ -29,7 +29,7 @@ export function Summary() {
         <dd className="figure">{junk.value ? showSize(junk.value.total_size_bytes) : "—"}</dd>
         <dd>
           {junk.value
-            ? `${counted(junk.value.total_files, "file", "files")} found`
+            ? `${counted(junk.value.total_files, "file")} found`
             : junk.error !== null
               ? "Could not check"
               : "Not checked"}

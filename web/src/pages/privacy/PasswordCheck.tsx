@@ -67,7 +67,7 @@ async function ask(passwordValue: string): Promise<ReactNode> {
     return (
       <>
         <strong className="error">
-          This password appears {counted(count, "time", "times")} in known breaches.
+          This password appears {counted(count, "time")} in known breaches.
         </strong>{" "}
         Stop using it, and change it everywhere you used it.
       </>

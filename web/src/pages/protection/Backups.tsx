@@ -4,12 +4,13 @@ import { showCount, showSize } from "../../formats/numbers";
 import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
+import { Notice } from "../../parts/Notice";
 import { Skeleton } from "../../parts/Skeleton";
 import { backups, backupWork } from "../../stores/backups";
 import { useStore } from "../../stores/store";
 import { BackUpFile } from "./BackUpFile";
+import { tellNotMoved, tellPlace } from "./backupSentences";
 import { KeptFile } from "./KeptFile";
-import { tellNotMoved, tellPlace } from "./tellBackups";
 
 /** Earlier versions of files, and the way back to them. */
 export function Backups() {
@@ -101,10 +102,7 @@ function Place({ of: stats }: { of: BackupStats }) {
         {tellPlace(stats)}
       </p>
       {stats.protected && stats.not_moved > 0 && (
-        <div className="notice warning">
-          <Icon name="warning" />
-          <p>{tellNotMoved(stats.not_moved)}</p>
-        </div>
+        <Notice tone="warning">{tellNotMoved(stats.not_moved)}</Notice>
       )}
     </>
   );

@@ -10,7 +10,7 @@ import { useFolder } from "../../parts/useOpening";
 import { backups, backupWork, type Told } from "../../stores/backups";
 import { confirmation } from "../../stores/confirmation";
 import { useStore } from "../../stores/store";
-import { askToDelete, askToRestore, askToRestoreAnyway, tellDeleted, tellRestored } from "./tellBackups";
+import { askToDelete, askToRestore, askToRestoreAnyway, tellDeleted, tellRestored } from "./backupSentences";
 
 interface Props {
   path: string;

@@ -45,7 +45,7 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
 function Alerts({ of: { alerts, last_alert } }: { of: ModuleCoverage }) {
   return (
     <small>
-      {alerts === 0 ? "No alerts" : counted(alerts, "alert", "alerts")}
+      {alerts === 0 ? "No alerts" : counted(alerts, "alert")}
       {last_alert && (
         <>
           , last <time>{showDate(last_alert)}</time>

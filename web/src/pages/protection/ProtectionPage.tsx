@@ -2,7 +2,7 @@ import { platform } from "../../core/platform";
 import { showList } from "../../formats/lists";
 import { tellMissing } from "../../formats/modules";
 import { Answered } from "../../parts/Answered";
-import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
 import { StatusError } from "../../parts/StatusError";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { useModuleCoverage } from "../../parts/useModuleCoverage";
@@ -33,15 +33,16 @@ export default function ProtectionPage() {
       </header>
       <BlockedFolders />
       {coverage.value === null && coverage.error !== null && (
-        <div className="notice" role="alert">
-          <Icon name="info" />
-          <p>
-            <strong>What the modules watch could not be read.</strong> {coverage.error}
-          </p>
-          <button className="button small" onClick={moduleCoverage.fetch}>
-            Try again
-          </button>
-        </div>
+        <Notice
+          role="alert"
+          actions={
+            <button className="button small" onClick={moduleCoverage.fetch}>
+              Try again
+            </button>
+          }
+        >
+          <strong>What the modules watch could not be read.</strong> {coverage.error}
+        </Notice>
       )}
       {modules.map((module) => (
         <Module
@@ -53,7 +54,7 @@ export default function ProtectionPage() {
       {!loaded && (
         <section className="section">
           <h2>Modules</h2>
-          <Answered answer={{ value: null, error, refused: null }} fetch={protection.fetch}>
+          <Answered answer={{ value: null, error }} fetch={protection.fetch}>
             {() => null}
           </Answered>
         </section>

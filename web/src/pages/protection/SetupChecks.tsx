@@ -3,7 +3,7 @@ import { errorText, invoke } from "../../core/call";
 import type { SetupCheck, SetupResult } from "../../core/features/setupChecks";
 import { counted, showCount } from "../../formats/numbers";
 import { ErrorLine } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
+import { Folded } from "../../parts/Folded";
 import { Tally, type Mark } from "../../parts/Tally";
 import { setupChecks } from "../../stores/setupChecks";
 import { useStore } from "../../stores/store";
@@ -64,7 +64,7 @@ function Figures({ of: { checks, passed, total_checks: total, critical, warnings
   const marks = MARKS.flatMap(([status, mark]) =>
     checks.filter((check) => check.status === status).map(() => mark),
   );
-  const open = [critical > 0 && `${showCount(critical)} critical`, counted(warnings, "warning", "warnings")];
+  const open = [critical > 0 && `${showCount(critical)} critical`, counted(warnings, "warning")];
   return (
     <div className="row counted">
       <p>
@@ -100,6 +100,10 @@ function Rows({ checks, fixes, fix }: RowsProps) {
   const unchecked = others.filter(({ status }) => status === "Unknown").length;
   const passed = others.length - unchecked;
   const more = open.some(({ status }) => status === "Pass") ? " more" : "";
+  const hidden = [
+    passed > 0 && `${showCount(passed)}${more} passed`,
+    unchecked > 0 && `${showCount(unchecked)} not checked`,
+  ];
   const row = (check: SetupCheck) => (
     <SetupCheckRow key={check.id} check={check} fix={() => fix(check.id)} fixed={fixes[check.id]} />
   );
@@ -107,18 +111,9 @@ function Rows({ checks, fixes, fix }: RowsProps) {
     <>
       <ul>{worstFirst.map(row)}</ul>
       {others.length > 0 && (
-        <details className="more">
-          <summary>
-            <Icon name="right" />
-            {[
-              passed > 0 && `${showCount(passed)}${more} passed`,
-              unchecked > 0 && `${showCount(unchecked)} not checked`,
-            ]
-              .filter(Boolean)
-              .join(", ")}
-          </summary>
+        <Folded summary={hidden.filter(Boolean).join(", ")}>
           <ul>{others.map(row)}</ul>
-        </details>
+        </Folded>
       )}
     </>
   );

@@ -1,13 +1,14 @@
 import { useEffect } from "react";
 import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
+import { REVIEWS } from "../../formats/detections";
 import { counted } from "../../formats/numbers";
+import { Answered } from "../../parts/Answered";
 import { DetectionList } from "../../parts/DetectionList";
-import { ErrorLine, ErrorText } from "../../parts/ErrorText";
+import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
 import { ReviewRecord } from "../../parts/ReviewRecord";
-import { Skeleton } from "../../parts/Skeleton";
 import { recentDetections } from "../../stores/detections";
 import { quarantine } from "../../stores/quarantine";
 import { useStore } from "../../stores/store";
@@ -68,11 +69,9 @@ function ToReview({ detections }: { detections: Detection[] }) {
     <>
       <header className="lead">
         <div>
-          <h1>{counted(detections.length, "alert", "alerts")} to review</h1>
+          <h1>{counted(detections.length, "alert")} to review</h1>
           <p>
-            {alerts && "Something behaved like a threat. Mark an alert reviewed when you know what it was. "}
-            {gone &&
-              "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere."}
+            {alerts && REVIEWS.alert} {gone && REVIEWS.check}
           </p>
           <ErrorText>{refused}</ErrorText>
           <div className="actions">
@@ -101,25 +100,20 @@ function ToReview({ detections }: { detections: Detection[] }) {
 
 /** The list before its first answer, without one, and without files. */
 function NoFiles() {
-  const { loaded, error } = useStore(quarantine, (state) => state);
+  const { items, loaded, error } = useStore(quarantine, (state) => state);
   return (
-    <section className="section control">
+    <section className="section">
       <h2>Files</h2>
-      {loaded ? (
-        <p>
-          <strong>Nothing is in quarantine</strong>
-          <small>Files that Quelvane takes out of use are held here until you restore or delete them.</small>
-        </p>
-      ) : error ? (
-        <>
-          <ErrorLine>{error}</ErrorLine>
-          <button className="button small" onClick={quarantine.fetch}>
-            Try again
-          </button>
-        </>
-      ) : (
-        <Skeleton />
-      )}
+      <Answered answer={{ value: loaded ? items : null, error }} fetch={quarantine.fetch}>
+        {() => (
+          <p>
+            <strong>Nothing is in quarantine</strong>
+            <small>
+              Files that Quelvane takes out of use are held here until you restore or delete them.
+            </small>
+          </p>
+        )}
+      </Answered>
     </section>
   );
 }

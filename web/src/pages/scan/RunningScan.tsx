@@ -3,8 +3,8 @@ import { showCount } from "../../formats/numbers";
 import { scanName } from "../../formats/scans";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
-import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
+import { Notice } from "../../parts/Notice";
 import { Ruler } from "../../parts/Ruler";
 import { scan } from "../../stores/scan";
 import { useStore } from "../../stores/store";
@@ -20,15 +20,17 @@ export function RunningScan() {
   return (
     <>
       {state.serviceSilent && (
-        <div className="notice warning" role="alert">
-          <Icon name="warning" />
-          <p>
-            <strong>The scan does not answer at the moment.</strong> It may still be running.
-          </p>
-          <button className="button small" onClick={scan.stopWaiting}>
-            Stop waiting
-          </button>
-        </div>
+        <Notice
+          tone="warning"
+          role="alert"
+          actions={
+            <button className="button small" onClick={scan.stopWaiting}>
+              Stop waiting
+            </button>
+          }
+        >
+          <strong>The scan does not answer at the moment.</strong> It may still be running.
+        </Notice>
       )}
       <header className="running">
         <h1 tabIndex={-1}>{paused ? `${name}, paused` : name}</h1>

@@ -9,7 +9,7 @@ import { useStore } from "../../stores/store";
 import { NewScan } from "./NewScan";
 import { RunningScan } from "./RunningScan";
 import { ScanResult } from "./ScanResult";
-import { countOpen, tell } from "./tell";
+import { countOpen, tell } from "./sentences";
 
 const LOOK_EVERY_MS = 15_000;
 /** While a drive is being scanned, its line in the history changes. */

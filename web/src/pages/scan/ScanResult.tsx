@@ -12,8 +12,8 @@ import type { Finding } from "../../stores/scanFindings";
 import { useStore } from "../../stores/store";
 import { FindingRecord } from "./FindingRecord";
 import { ScanHistory } from "./ScanHistory";
+import { countOpen, tellResult } from "./sentences";
 import { ShowWaiting } from "./ShowWaiting";
-import { countOpen, tellResult } from "./tell";
 
 interface Props {
   result: Result;

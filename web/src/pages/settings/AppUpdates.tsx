@@ -1,7 +1,7 @@
 import { Link } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
+import { DownloadProgress } from "../../parts/DownloadProgress";
 import { ErrorText } from "../../parts/ErrorText";
-import { Loaded } from "../../parts/Loaded";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { useStore } from "../../stores/store";
 import { updates, type UpdatesState } from "../../stores/updates";
@@ -88,7 +88,7 @@ function NextStep({ of: { status, installing } }: { of: UpdatesState }) {
         </button>
       );
     case "downloading":
-      return <Loaded name="Download progress" percent={status.progress ?? 0} />;
+      return <DownloadProgress percent={status.progress ?? 0} />;
     case "ready":
       return (
         <button className="button small" disabled={installing} onClick={updates.install}>

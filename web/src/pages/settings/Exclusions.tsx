@@ -7,9 +7,9 @@ import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { firstClick } from "../../parts/firstClick";
-import { Icon } from "../../parts/Icon";
 import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
+import { Notice } from "../../parts/Notice";
 import { useFolder } from "../../parts/useOpening";
 import { carriedOver, exclusions } from "../../stores/exclusions";
 import { useStore } from "../../stores/store";
@@ -95,32 +95,29 @@ function CarriedOver() {
   }
 
   return (
-    <div className="notice warning long">
-      <Icon name="warning" />
-      <div>
-        <p>
-          <strong>
-            {counted(rows.length, "exclusion", "exclusions")} from before this update{" "}
-            {rows.length === 1 ? "is" : "are"} not in force
-          </strong>
-        </p>
-        <p>
-          Protection now runs for this whole computer, so an exclusion needs an administrator. Until then
-          these are scanned like anything else. This computer will ask for permission without naming them, so
-          check them here.
-        </p>
-        {rows.map(({ id, path }) => (
-          <FilePath key={id}>{path}</FilePath>
-        ))}
-        <div className="actions">
-          <button className="button small" onClick={() => settle("keep_carried_over_exclusions")}>
-            Keep them
-          </button>
-          <button className="button small" onClick={() => settle("forget_carried_over_exclusions")}>
-            Forget them
-          </button>
-        </div>
+    <Notice tone="warning" isLong>
+      <p>
+        <strong>
+          {counted(rows.length, "exclusion")} from before this update {rows.length === 1 ? "is" : "are"} not
+          in force
+        </strong>
+      </p>
+      <p>
+        Protection now runs for this whole computer, so an exclusion needs an administrator. Until then these
+        are scanned like anything else. This computer will ask for permission without naming them, so check
+        them here.
+      </p>
+      {rows.map(({ id, path }) => (
+        <FilePath key={id}>{path}</FilePath>
+      ))}
+      <div className="actions">
+        <button className="button small" onClick={() => settle("keep_carried_over_exclusions")}>
+          Keep them
+        </button>
+        <button className="button small" onClick={() => settle("forget_carried_over_exclusions")}>
+          Forget them
+        </button>
       </div>
-    </div>
+    </Notice>
   );
 }

@@ -1,8 +1,8 @@
-import { useEffect, useState, type FormEvent, type SyntheticEvent } from "react";
+import { useState, type FormEvent } from "react";
 import type { FleetStatus, Invitation } from "../../core/features/fleet";
 import { showName } from "../../formats/paths";
 import { FieldSetting } from "../../parts/FieldSetting";
-import { Icon } from "../../parts/Icon";
+import { Folded } from "../../parts/Folded";
 import { account } from "../../stores/account";
 import { membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
@@ -84,24 +84,18 @@ function NotInvited() {
 
 /** Opens by itself when somebody is about to join: nobody does without having it in sight. */
 function WhatJoiningShares({ items, inSight }: { items: string[]; inSight: boolean }) {
-  const [open, setOpen] = useState(inSight);
-  useEffect(() => {
-    if (inSight) setOpen(true);
-  }, [inSight]);
-
-  function toggled({ currentTarget: list }: SyntheticEvent<HTMLDetailsElement>) {
-    setOpen(list.open);
+  function toggled(list: HTMLDetailsElement) {
     // It opens below the key, which may be the last thing that the window shows.
     const isHere = list.parentElement!.contains(document.activeElement);
     if (list.open && isHere) list.scrollIntoView({ block: "nearest" });
   }
 
   return (
-    <details className="more" open={open} onToggle={toggled}>
-      <summary>
-        <Icon name="right" />
-        Joining shares this with the people who manage the workspace:
-      </summary>
+    <Folded
+      summary="Joining shares this with the people who manage the workspace:"
+      opens={inSight}
+      toggled={toggled}
+    >
       <ul className="points">
         {items.map((each) => (
           <li key={each}>{each}</li>
@@ -112,6 +106,6 @@ function WhatJoiningShares({ items, inSight }: { items: string[]; inSight: boole
         can also ask Quelvane on this computer to run a scan or its security checks, mark an alert reviewed,
         or quarantine a file it flagged.
       </p>
-    </details>
+    </Folded>
   );
 }

@@ -2,7 +2,6 @@ import type { FleetStatus } from "../../core/features/fleet";
 import { companyOf } from "../../formats/company";
 import { Dialog } from "../../parts/Dialog";
 import { ErrorText } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
 import { fleet, membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
 
@@ -14,19 +13,17 @@ export function LeaveQuestion({ of, close }: { of: FleetStatus; close(): void })
   return (
     <Dialog
       role="alertdialog"
-      labelledBy="leave"
-      describedBy="leaving"
+      title={`Leave ${companyOf(of)}?`}
+      sign="critical"
+      about={
+        <p>
+          {of.own
+            ? "Reports stop at once, and it no longer shows there, to you or the people you share it with. 30 days later it is deleted with what it reported, unless you add it again."
+            : "Reports stop at once. Your administrators will see that this laptop left, and 30 days later it is deleted with what it reported, unless it joins again."}
+        </p>
+      }
       onDismiss={() => busy === null && close()}
     >
-      <h2 id="leave">
-        <Icon name="warning" />
-        Leave {companyOf(of)}?
-      </h2>
-      <p id="leaving">
-        {of.own
-          ? "Reports stop at once, and it no longer shows there, to you or the people you share it with. 30 days later it is deleted with what it reported, unless you add it again."
-          : "Reports stop at once. Your administrators will see that this laptop left, and 30 days later it is deleted with what it reported, unless it joins again."}
-      </p>
       <ErrorText>{refused}</ErrorText>
       <div className="actions">
         <button className="button" disabled={busy !== null} onClick={close}>

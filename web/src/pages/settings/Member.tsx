@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { FleetStatus } from "../../core/features/fleet";
 import { showAge } from "../../formats/dates";
 import { membershipOf } from "../../formats/company";
-import { Icon } from "../../parts/Icon";
+import { Folded } from "../../parts/Folded";
 import { fleet, membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
 import { LeaveQuestion } from "./LeaveQuestion";
@@ -53,17 +53,13 @@ export function Member({ of: status, reporting, reportNow }: Props) {
           {programs_shared ? "Stop sharing them" : "Share installed programs"}
         </button>
       </div>
-      <details className="more">
-        <summary>
-          <Icon name="right" />
-          What is shared?
-        </summary>
+      <Folded summary="What is shared?">
         <ul className="points">
           {shared.map((each) => (
             <li key={each}>{each}</li>
           ))}
         </ul>
-      </details>
+      </Folded>
       <div className="setting">
         <span>You can leave at any time.</span>
         <button className="button small" disabled={busy !== null} onClick={askToLeave}>

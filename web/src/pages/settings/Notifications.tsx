@@ -1,4 +1,4 @@
-import { Skeleton } from "../../parts/Skeleton";
+import { Answered } from "../../parts/Answered";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { settings } from "../../stores/settings";
 import { useStore } from "../../stores/store";
@@ -11,38 +11,27 @@ const SWITCHES = {
 };
 
 export function Notifications() {
-  const state = useStore(settings, (all) => all);
-
-  if (!state.loaded) {
-    return (
-      <section className="section control">
-        <h2>Notifications</h2>
-        {state.isLoading ? <Skeleton /> : <p className="error">{state.error}</p>}
-        {!state.isLoading && (
-          <button className="button small" onClick={settings.fetch}>
-            Try again
-          </button>
-        )}
-      </section>
-    );
-  }
-
+  const { settings: stored, loaded, error } = useStore(settings, (all) => all);
   return (
     <section className="section">
       <h2>Notifications</h2>
-      <div>
-        {Object.entries(SWITCHES).map(([key, name]) => (
-          <SwitchSetting
-            key={key}
-            name={name}
-            // Each is on until it is turned off.
-            on={state.settings[key] !== "false"}
-            change={(on) => settings.change(key, String(on))}
-          >
-            <SettingError of={key} />
-          </SwitchSetting>
-        ))}
-      </div>
+      <Answered answer={{ value: loaded ? stored : null, error }} fetch={settings.fetch}>
+        {(values) => (
+          <div>
+            {Object.entries(SWITCHES).map(([key, name]) => (
+              <SwitchSetting
+                key={key}
+                name={name}
+                // Each is on until it is turned off.
+                on={values[key] !== "false"}
+                change={(on) => settings.change(key, String(on))}
+              >
+                <SettingError of={key} />
+              </SwitchSetting>
+            ))}
+          </div>
+        )}
+      </Answered>
     </section>
   );
 }

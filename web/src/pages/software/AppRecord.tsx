@@ -1,17 +1,8 @@
 import type { App, UpdateRequest } from "../../core/features/software";
 import { showName } from "../../formats/paths";
+import { keyOf, mayUpdate, wantsUpdate } from "./apps";
+import { STATUS, tellAdvisory, tellHint, tellOwner, tellRequest, tellVersions } from "./sentences";
 import { ALL, type SoftwareActions, type SoftwareState } from "./useSoftwareUpdates";
-import {
-  keyOf,
-  mayUpdate,
-  STATUS,
-  tellAdvisory,
-  tellHint,
-  tellOwner,
-  tellRequest,
-  tellVersions,
-  wantsUpdate,
-} from "./tell";
 
 interface Props {
   app: App;

@@ -1,7 +1,8 @@
 import type { UpdateRequest } from "../../core/features/software";
 import { showName } from "../../formats/paths";
 import { Dialog } from "../../parts/Dialog";
-import { keyOf, tellPrograms } from "./tell";
+import { keyOf } from "./apps";
+import { tellPrograms } from "./sentences";
 
 interface Props {
   requests: UpdateRequest[];
@@ -16,9 +17,11 @@ export function CloseDialog({ requests, later, closed }: Props) {
     ? `Close ${showName(requests[0]!.name) || "the app"} to update it`
     : "Close these apps to update them";
   return (
-    <Dialog labelledBy="close" onDismiss={later}>
-      <h2 id="close">{title}</h2>
-      <p>Save your work first. Quelvane never closes an app for you.</p>
+    <Dialog
+      title={title}
+      about={<p>Save your work first. Quelvane never closes an app for you.</p>}
+      onDismiss={later}
+    >
       {requests.map((request) => (
         <p key={keyOf(request)}>
           <strong>{showName(request.name)}</strong>

@@ -2,7 +2,7 @@ import { useEffect, useMemo } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { App, SoftwareView, UpdateRequest } from "../../core/features/software";
 import { createStore, useStore } from "../../stores/store";
-import { keyOf, mayUpdate } from "./tell";
+import { keyOf, mayUpdate } from "./apps";
 
 export interface SoftwareState {
   view: SoftwareView | null;

@@ -3,7 +3,7 @@ import { usePath } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
 import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
 import { fileKey, nameOf, showName } from "../../formats/paths";
-import { CopyPath } from "../../parts/CopyPath";
+import { CopyPath } from "../../parts/CopyButton";
 import { DetectionList } from "../../parts/DetectionList";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";

@@ -4,11 +4,11 @@ import { showDate } from "../../formats/dates";
 import { showMinutes } from "../../formats/duration";
 import { showShare, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
-import { internetOf, showKind } from "../../formats/usage";
 import { ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
+import { internetOf, showKind } from "./sentences";
 
 interface Props {
   app: AppUsage;

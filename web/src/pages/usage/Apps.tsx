@@ -1,13 +1,13 @@
 import { useState } from "react";
-import { invoke } from "../../core/call";
 import type { EndProcessOutcome } from "../../core/features/performance";
 import type { AppUsage, BatteryView, Period } from "../../core/features/usage";
 import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
-import { internetOf } from "../../formats/usage";
 import { Choice } from "../../parts/Choice";
 import { confirmation } from "../../stores/confirmation";
+import { endProcess } from "../../stores/endProcess";
 import { AppRow } from "./AppRow";
+import { internetOf } from "./sentences";
 
 const SORTS = {
   front: "Time in front",
@@ -50,22 +50,15 @@ export function Apps({ apps, battery, period, ended }: Props) {
   const sorted = [...apps].sort((a, b) => figure(b) - figure(a) || a.name.localeCompare(b.name));
 
   async function end({ id, name, running }: AppUsage) {
-    const shown = showName(name);
     const yes = await confirmation.ask({
-      title: `End ${shown}?`,
+      title: `End ${showName(name)}?`,
       body: "As Task Manager's End task: anything not saved in it is lost.",
       confirm: "End it",
       tone: "danger",
     });
     if (!yes) return;
     setEnding(id);
-    const { pid, name: process, started_at } = running!;
-    setOutcome(
-      await invoke("end_process", { pid, name: process, startedAt: started_at }).catch(() => ({
-        status: "refused" as const,
-        message: `Quelvane could not end ${shown}.`,
-      })),
-    );
+    setOutcome(await endProcess(running!, name));
     setEnding(null);
     ended();
   }

@@ -2,7 +2,7 @@ import type { AppUsage } from "../../core/features/usage";
 import { showMinutes } from "../../formats/duration";
 import { showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
-import { internetOf, showKind } from "../../formats/usage";
+import { internetOf, showKind } from "./sentences";
 
 const MOST = 10;
 const BUSY_MS = 60_000;

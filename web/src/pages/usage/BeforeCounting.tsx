@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { PageHead } from "../../parts/PageHead";
 import { ABOUT } from "./UsagePage";
 
 interface Props {
@@ -12,20 +13,18 @@ interface Props {
 export function BeforeCounting({ starting, start, children }: Props) {
   return (
     <>
-      <header className="lead">
-        <div>
-          <h1>
-            <small>Usage</small> Nothing is counted until you start
-          </h1>
-          <p>{ABOUT}</p>
-          {children}
-          <div className="actions">
-            <button className="button primary" disabled={starting} onClick={() => start()}>
-              {starting ? "Starting…" : "Start counting"}
-            </button>
-          </div>
-        </div>
-      </header>
+      <PageHead
+        name="Usage"
+        news="Nothing is counted until you start"
+        actions={
+          <button className="button primary" disabled={starting} onClick={() => start()}>
+            {starting ? "Starting…" : "Start counting"}
+          </button>
+        }
+      >
+        <p>{ABOUT}</p>
+        {children}
+      </PageHead>
       <section className="section">
         <h2>Before counting starts</h2>
         <ul className="points">

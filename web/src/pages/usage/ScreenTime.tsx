@@ -2,9 +2,9 @@ import type { CSSProperties } from "react";
 import type { Bar, Period, UsageReport } from "../../core/features/usage";
 import { showDate, showTime } from "../../formats/dates";
 import { showMinutes } from "../../formats/duration";
-import { notCounted, whyNotCounted } from "../../formats/usage";
 import { Choice } from "../../parts/Choice";
 import { Skeleton } from "../../parts/Skeleton";
+import { notCounted, whyNotCounted } from "./sentences";
 
 const PERIODS: Record<Period, string> = {
   today: "Today",

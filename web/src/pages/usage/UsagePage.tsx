@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { showDateAndTime } from "../../formats/dates";
 import { ErrorLine } from "../../parts/ErrorText";
+import { PageHead } from "../../parts/PageHead";
 import { Skeleton } from "../../parts/Skeleton";
 import { useStore } from "../../stores/store";
 import { createUsage, hasReport } from "../../stores/usage";
@@ -50,26 +51,27 @@ export default function UsagePage() {
   }
   return (
     <div className="page">
-      <header className="title control">
-        <div>
-          <h1>Usage</h1>
-          <p>{ABOUT}</p>
-          {status.counting ? (
-            <p className="quiet">Counting since {showDateAndTime(status.since)}.</p>
-          ) : (
-            <p>
-              Counting is off. What was counted stays until you delete it, or until it is too old.{" "}
-              <button className="word link" disabled={starting} onClick={usage.start}>
-                {starting ? "Starting…" : "Start counting"}
-              </button>
-            </p>
-          )}
-          {failure}
-        </div>
-        <button className="button" disabled={refreshing} onClick={usage.refresh}>
-          {refreshing ? "Refreshing…" : "Refresh"}
-        </button>
-      </header>
+      <PageHead
+        name="Usage"
+        actions={
+          <button className="button" disabled={refreshing} onClick={usage.refresh}>
+            {refreshing ? "Refreshing…" : "Refresh"}
+          </button>
+        }
+      >
+        <p>{ABOUT}</p>
+        {status.counting ? (
+          <p className="quiet">Counting since {showDateAndTime(status.since)}.</p>
+        ) : (
+          <p>
+            Counting is off. What was counted stays until you delete it, or until it is too old.{" "}
+            <button className="word link" disabled={starting} onClick={usage.start}>
+              {starting ? "Starting…" : "Start counting"}
+            </button>
+          </p>
+        )}
+        {failure}
+      </PageHead>
       <ScreenTime period={period} choose={usage.choose} report={report} />
       {report && (
         <>

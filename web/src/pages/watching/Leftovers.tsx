@@ -1,10 +1,10 @@
 import type { Leftover } from "../../core/features/watching";
-import { ACTIONS, isRemovable, KINDS, SCOPES, tellLeftoverRemoval } from "../../formats/watching";
+import { ItemGroup } from "../../parts/ItemGroup";
 import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
 import { askToRemoveAll } from "./askToRemoveAll";
-import { ItemGroup } from "./ItemGroup";
-import { ToldItem } from "./ToldItem";
+import { ACTIONS, isRemovable, KINDS, SCOPES, tellLeftoverRemoval } from "./sentences";
+import { ROW_HEIGHT, ToldItem } from "./ToldItem";
 
 interface Props {
   watching: ReturnType<typeof createWatching>;
@@ -21,44 +21,43 @@ export function Leftovers({ watching, leftovers }: Props) {
   }
 
   return (
-    <>
-      <ItemGroup
-        title="Left behind by removed programs"
-        note="Settings that still point at programs that are no longer here. Nothing in them runs, but some can get in the way: a proxy that is not there stops pages loading."
-        items={leftovers}
-        row={(leftover) => (
-          <ToldItem
-            item={leftover}
-            aside={
-              <>
-                <span className="severity">{KINDS[leftover.kind]}</span>
-                <small className="quiet">{SCOPES[leftover.scope]}</small>
-              </>
-            }
-            actions={
-              (leftover.removal.by === "here" || leftover.removal.by === "admin") && (
-                <button
-                  className="button small"
-                  disabled={removing.length > 0}
-                  onClick={() => watching.remove("leftovers", [leftover])}
-                >
-                  {removing.includes(leftover.id) ? "Removing…" : ACTIONS[leftover.removal.by]}
-                </button>
-              )
-            }
-          >
-            <p>{leftover.effect}</p>
-            <small className="quiet">{tellLeftoverRemoval(leftover.removal)}</small>
-          </ToldItem>
-        )}
-      >
-        {removable.length > 1 && (
-          <button className="button small" disabled={removing.length > 0} onClick={removeAll}>
-            Remove all ({removable.length})
-          </button>
-        )}
-      </ItemGroup>
-      {leftovers.length === 0 && <p className="record told wide">Nothing left behind was found.</p>}
-    </>
+    <ItemGroup
+      title="Left behind by removed programs"
+      note="Settings that still point at programs that are no longer here. Nothing in them runs, but some can get in the way: a proxy that is not there stops pages loading."
+      items={leftovers}
+      rowHeight={ROW_HEIGHT}
+      empty={<p className="record told wide">Nothing left behind was found.</p>}
+      row={(leftover) => (
+        <ToldItem
+          item={leftover}
+          aside={
+            <>
+              <span className="severity">{KINDS[leftover.kind]}</span>
+              <small className="quiet">{SCOPES[leftover.scope]}</small>
+            </>
+          }
+          actions={
+            (leftover.removal.by === "here" || leftover.removal.by === "admin") && (
+              <button
+                className="button small"
+                disabled={removing.length > 0}
+                onClick={() => watching.remove("leftovers", [leftover])}
+              >
+                {removing.includes(leftover.id) ? "Removing…" : ACTIONS[leftover.removal.by]}
+              </button>
+            )
+          }
+        >
+          <p>{leftover.effect}</p>
+          <small className="quiet">{tellLeftoverRemoval(leftover.removal)}</small>
+        </ToldItem>
+      )}
+    >
+      {removable.length > 1 && (
+        <button className="button small" disabled={removing.length > 0} onClick={removeAll}>
+          Remove all ({removable.length})
+        </button>
+      )}
+    </ItemGroup>
   );
 }

@@ -1,10 +1,10 @@
 import { showDateAndTime } from "../../formats/dates";
-import { KINDS, undoLabel } from "../../formats/watching";
 import { ErrorText } from "../../parts/ErrorText";
+import { ItemGroup } from "../../parts/ItemGroup";
 import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
-import { ItemGroup } from "./ItemGroup";
-import { ToldItem } from "./ToldItem";
+import { KINDS, undoLabel } from "./sentences";
+import { ROW_HEIGHT, ToldItem } from "./ToldItem";
 
 /** What can be put back. */
 export function Removed({ watching }: { watching: ReturnType<typeof createWatching> }) {
@@ -15,6 +15,7 @@ export function Removed({ watching }: { watching: ReturnType<typeof createWatchi
       title="Removed from here"
       note="Each was kept exactly as it was before it was removed. Undo puts it back, unless something new has taken its place."
       items={removed}
+      rowHeight={ROW_HEIGHT}
       row={(item) => (
         <ToldItem
           item={item}

@@ -1,11 +1,11 @@
 import { useState, type ReactNode } from "react";
 import type { Watcher, WatchReport } from "../../core/features/watching";
-import { showCount } from "../../formats/numbers";
-import { AREAS } from "../../formats/watching";
-import { Icon } from "../../parts/Icon";
+import { FoldedGroup } from "../../parts/Folded";
+import { ItemGroup } from "../../parts/ItemGroup";
 import type { createWatching } from "../../stores/watching";
-import { ItemGroup } from "./ItemGroup";
 import { Leftovers } from "./Leftovers";
+import { AREAS } from "./sentences";
+import { ROW_HEIGHT } from "./ToldItem";
 import { WatcherItem } from "./WatcherItem";
 
 interface Props {
@@ -21,7 +21,8 @@ export function Report({ watching, report: { watchers, leftovers } }: Props) {
     <>
       {AREAS.map(([area, title, note]) => {
         const here = watchers.filter((watcher) => watcher.area === area && !watcher.known);
-        return here.length > 0 && <ItemGroup key={area} title={title} note={note} items={here} row={row} />;
+        if (here.length === 0) return null;
+        return <ItemGroup key={area} title={title} note={note} items={here} rowHeight={ROW_HEIGHT} row={row} />;
       })}
       <Leftovers watching={watching} leftovers={leftovers} />
       {known.length > 0 && <Known watchers={known} row={row} />}
@@ -35,19 +36,15 @@ function Known({ watchers, row }: { watchers: Watcher[]; row(watcher: Watcher): 
     <>
       <section className="section nameless">
         <div>
-          <details className="more" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-            <summary className="row">
-              <Icon name="right" />
-              <span>
-                Known to you <span className="quiet">({showCount(watchers.length)})</span>
-              </span>
-              <span />
-              <span>{open ? "Hide" : "Show"}</span>
-            </summary>
+          <FoldedGroup
+            title="Known to you"
+            count={watchers.length}
+            toggled={(details) => setOpen(details.open)}
+          >
             <p className="aside">
               You said you know these. A different certificate, proxy or extension is shown again.
             </p>
-          </details>
+          </FoldedGroup>
         </div>
       </section>
       {open && (

@@ -13,6 +13,9 @@ interface Props {
   actions?: ReactNode;
 }
 
+/** What one is about to be high, in pixels. */
+export const ROW_HEIGHT = 110;
+
 /** A thing with all that there is to say of it. */
 export function ToldItem({ item, aside, children, actions }: Props) {
   const folder = useFolder("watching", item.id);

@@ -1,9 +1,9 @@
 import type { Watcher } from "../../core/features/watching";
 import { showName } from "../../formats/paths";
-import { ACTIONS, actionOn, CLOSING, tellRemoval, VERDICTS } from "../../formats/watching";
 import { confirmation } from "../../stores/confirmation";
 import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
+import { ACTIONS, actionOn, CLOSING, tellRemoval, VERDICTS } from "./sentences";
 import { ToldItem } from "./ToldItem";
 
 interface Props {

@@ -4,9 +4,9 @@ import type { WatchReport } from "../../core/features/watching";
 import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
 import { showCompany } from "../../formats/company";
-import { isRemovable } from "../../formats/watching";
 import { ErrorLine } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
+import { PageHead } from "../../parts/PageHead";
 import { Tally, type Mark } from "../../parts/Tally";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
@@ -14,6 +14,7 @@ import { createWatching, type Outcome } from "../../stores/watching";
 import { askToRemoveAll } from "./askToRemoveAll";
 import { Removed } from "./Removed";
 import { Report } from "./Report";
+import { isRemovable } from "./sentences";
 
 /** Who could look over the person's shoulder, and how to send them away. */
 export default function WatchingPage() {
@@ -36,26 +37,19 @@ export default function WatchingPage() {
       {report?.supported ? (
         <Summary watching={watching} report={report} failure={failure} again={again} />
       ) : (
-        <header className="title control">
-          <div>
-            <h1>What's Watching</h1>
-            <p>{report ? "These are Windows' settings: this check is for Windows." : wait(loading)}</p>
-            {failure}
-          </div>
-          {again}
-        </header>
+        <PageHead name="What's Watching" actions={again}>
+          <p>{report ? "These are Windows' settings: this check is for Windows." : wait(loading)}</p>
+          {failure}
+        </PageHead>
       )}
       {outcome && <Told outcome={outcome} />}
       {report?.supported && report.not_read.length > 0 && (
-        <div className="notice long warning">
-          <Icon name="warning" />
-          <div>
-            <strong>Not read this time, so not covered below:</strong>
-            {report.not_read.map((source) => (
-              <small key={source}>{source}</small>
-            ))}
-          </div>
-        </div>
+        <Notice tone="warning" isLong>
+          <strong>Not read this time, so not covered below:</strong>
+          {report.not_read.map((source) => (
+            <small key={source}>{source}</small>
+          ))}
+        </Notice>
       )}
       {report?.supported && <Report watching={watching} report={report} />}
       <Removed watching={watching} />
@@ -110,42 +104,39 @@ function Summary({ watching, report, failure, again }: SummaryProps) {
   }
 
   return (
-    <header className="lead">
-      <div>
-        <h1>
-          <small>What's Watching</small> {showCount(notSafe)} not so safe, {showCount(toCheck)} to check
-        </h1>
-        <p>
-          {showCount(safe)} safe, {showCount(left)} left behind. Checked {showDateAndTime(report.checked_at)}.
-        </p>
-        {failure}
-        <div className="actions">
+    <PageHead
+      name="What's Watching"
+      news={`${showCount(notSafe)} not so safe, ${showCount(toCheck)} to check`}
+      marks={marks.length <= MOST_MARKS && <Tally marks={marks} />}
+      actions={
+        <>
           {removable.length > 1 && (
             <button className="button primary" disabled={removing.length > 0} onClick={removeAll}>
               Remove all not so safe ({removable.length})
             </button>
           )}
           {again}
-        </div>
-      </div>
-      {marks.length <= MOST_MARKS && <Tally marks={marks} />}
-    </header>
+        </>
+      }
+    >
+      <p>
+        {showCount(safe)} safe, {showCount(left)} left behind. Checked {showDateAndTime(report.checked_at)}.
+      </p>
+      {failure}
+    </PageHead>
   );
 }
 
 /** What came of a removal. */
 function Told({ outcome: { sentence, kept } }: { outcome: Outcome }) {
   return (
-    <div className="notice long" role="status">
-      <Icon name="info" />
-      <div>
-        <strong>{sentence}</strong>
-        {kept.map(({ title, why }, at) => (
-          <small key={at}>
-            <strong>{title}</strong>: {why}
-          </small>
-        ))}
-      </div>
-    </div>
+    <Notice role="status" isLong>
+      <strong>{sentence}</strong>
+      {kept.map(({ title, why }, at) => (
+        <small key={at}>
+          <strong>{title}</strong>: {why}
+        </small>
+      ))}
+    </Notice>
   );
 }

@@ -1,6 +1,6 @@
 import type { Leftover, Watcher } from "../../core/features/watching";
-import { isOwnCertificate } from "../../formats/watching";
 import { confirmation } from "../../stores/confirmation";
+import { isOwnCertificate } from "./sentences";
 
 /** Asks before several things go at once, and says what the system will ask then. */
 export function askToRemoveAll(what: string, items: (Watcher | Leftover)[]): Promise<boolean> {

@@ -8,7 +8,7 @@ import { LongList } from "../../parts/LongList";
 import { confirmation } from "../../stores/confirmation";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
-import { showCount, tellState, tellTries, tellWhy } from "./tell";
+import { showIndianCount, tellState, tellTries, tellWhy } from "./sentences";
 import type { Act } from "./WebProtectionPage";
 
 interface Props {
@@ -26,7 +26,7 @@ export function StoppedSites({ status, busy, act }: Props) {
     const told = await act(`tell ${host}`, () => invoke("report_safe_site", { host }));
     if (told) setToldSafe((hosts) => [...hosts, host]);
   };
-  const times = `${showCount(stopped.total)} ${stopped.total === 1 ? "time" : "times"}`;
+  const times = `${showIndianCount(stopped.total)} ${stopped.total === 1 ? "time" : "times"}`;
 
   return (
     <>

@@ -2,10 +2,11 @@ import { invoke } from "../../core/call";
 import type { CheckAnswer, WebProtectionStatus, WebProtectionView } from "../../core/features/webProtection";
 import { showCompany } from "../../formats/company";
 import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
 import { Switch } from "../../parts/Switch";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
-import { CHECKED, tellState } from "./tell";
+import { CHECKED, tellState } from "./sentences";
 import type { Act } from "./WebProtectionPage";
 
 interface Props {
@@ -90,24 +91,21 @@ function Checked({ answer }: { answer: CheckAnswer }) {
 /** Browsers that were told to look sites up by themselves. */
 function GoesPast({ browsers }: { browsers: WebProtectionView["goes_past"] }) {
   return (
-    <div className="notice long warning">
-      <Icon name="warning" />
-      <div>
-        <strong>{browsers.map(({ browser }) => browser).join(" and ")} may not be covered</strong>
-        <small>
-          A secure DNS provider was chosen in{" "}
-          {browsers.length === 1
-            ? "its settings, so it can look sites up by itself"
-            : "their settings, so they can look sites up by themselves"}
-          , not through the system. To be sure it is covered, turn that off there (“Use secure DNS” or “DNS
-          over HTTPS”):
+    <Notice tone="warning" isLong>
+      <strong>{browsers.map(({ browser }) => browser).join(" and ")} may not be covered</strong>
+      <small>
+        A secure DNS provider was chosen in{" "}
+        {browsers.length === 1
+          ? "its settings, so it can look sites up by itself"
+          : "their settings, so they can look sites up by themselves"}
+        , not through the system. To be sure it is covered, turn that off there (“Use secure DNS” or “DNS over
+        HTTPS”):
+      </small>
+      {browsers.map(({ browser, settings }) => (
+        <small key={browser}>
+          {browser}: type {settings} in its address bar
         </small>
-        {browsers.map(({ browser, settings }) => (
-          <small key={browser}>
-            {browser}: type {settings} in its address bar
-          </small>
-        ))}
-      </div>
-    </div>
+      ))}
+    </Notice>
   );
 }

@@ -8,9 +8,9 @@ import { ErrorText } from "../../parts/ErrorText";
 import { fleet } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
 import { webProtection } from "../../stores/webProtection";
+import { showIndianCount } from "./sentences";
 import { AllowedSites, StoppedSites } from "./Sites";
 import { StopScamSites } from "./StopScamSites";
-import { showCount } from "./tell";
 
 const ASK_EVERY_MS = 5000;
 const ABOUT =
@@ -99,7 +99,7 @@ function Limits({ of: { brands, list_size: listed, company } }: { of: WebProtect
         <li>
           It stops sites that copy the names of {brands && `${brands} `}Indian banks, payment apps, government
           services, couriers and shops
-          {listed > 0 && `, and the ${showCount(listed)} sites on our list of known scams`}.
+          {listed > 0 && `, and the ${showIndianCount(listed)} sites on our list of known scams`}.
         </li>
         <li>A stopped site looks broken: the browser says it cannot be reached. A notification says why.</li>
         <li>It cannot know every scam site. A site that opens is not proven safe.</li>

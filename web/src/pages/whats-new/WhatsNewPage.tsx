@@ -4,7 +4,8 @@ import { showDate, showDateAndTime } from "../../formats/dates";
 import { ReleaseNotes } from "../../formats/ReleaseNotes";
 import { isNewer } from "../../formats/version";
 import { ErrorText } from "../../parts/ErrorText";
-import { Icon } from "../../parts/Icon";
+import { Notice } from "../../parts/Notice";
+import { PageHead } from "../../parts/PageHead";
 import { useStore } from "../../stores/store";
 import { updates, type UpdatesState } from "../../stores/updates";
 
@@ -16,17 +17,13 @@ export default function WhatsNewPage() {
 
   return (
     <div className="page">
-      <header className="title control">
-        <div>
-          <h1>What's new</h1>
-          <p>
-            You have version {status?.current_version || "…"}. <HowItStands of={state} />
-          </p>
-          {/* The banner says what goes wrong with a version that is there. */}
-          {!status?.available && <ErrorText>{state.actionError}</ErrorText>}
-        </div>
-        <NextStep of={state} />
-      </header>
+      <PageHead name="What's new" actions={<NextStep of={state} />}>
+        <p>
+          You have version {status?.current_version || "…"}. <HowItStands of={state} />
+        </p>
+        {/* The banner says what goes wrong with a version that is there. */}
+        {!status?.available && <ErrorText>{state.actionError}</ErrorText>}
+      </PageHead>
       <ReleasesError of={state} />
       {releases === null && !state.releasesError && <Line>Loading releases…</Line>}
       {releases?.length === 0 && <Line>No releases have been published through the updater yet.</Line>}
@@ -108,15 +105,12 @@ function ReleasesError({ of }: { of: UpdatesState }) {
   const { releases, releasesLoadedAt, releasesError } = of;
   if (!releasesError) return null;
   return (
-    <div className="notice warning" role="alert">
-      <Icon name="warning" />
-      <p>
-        {releases && releases.length > 0 && releasesLoadedAt
-          ? `Showing the release notes loaded at ${showDateAndTime(releasesLoadedAt)}. Could not check for newer ones.`
-          : "The release history could not be loaded."}{" "}
-        {releasesError}
-      </p>
-    </div>
+    <Notice tone="warning" role="alert">
+      {releases && releases.length > 0 && releasesLoadedAt
+        ? `Showing the release notes loaded at ${showDateAndTime(releasesLoadedAt)}. Could not check for newer ones.`
+        : "The release history could not be loaded."}{" "}
+      {releasesError}
+    </Notice>
   );
 }
 

@@ -3,6 +3,7 @@ import { asked, hoursAgo } from "../asked";
 
 const empty = asked.get("list") === "empty";
 
+/** With &start the program goes on starting, with &start=failed it can't. */
 export const answers: AppCommands = {
   startup_status: () => ({
     ready: !asked.has("start"),

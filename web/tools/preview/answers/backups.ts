@@ -9,6 +9,7 @@ const entry = (path: string, version: number, hours: number, kilobytes: number):
   backed_up_at: hoursAgo(hours),
   version,
 });
+/** With &backups=protected the background service keeps them. */
 const isProtected = asked.get("backups") === "protected";
 const entries =
   asked.get("list") === "empty"

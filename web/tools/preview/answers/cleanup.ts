@@ -11,6 +11,7 @@ import { tell } from "../events";
 
 const MB = 1024 ** 2;
 const GB = 1024 ** 3;
+/** With &search=running a search never ends. */
 const searches = asked.get("search");
 const never = () => new Promise<never>(() => {});
 
@@ -103,6 +104,7 @@ const junk: JunkSummary = {
   folders_not_checked: 0,
 };
 const noJunk = { ...junk, total_files: 0, total_size_bytes: 0, categories: [], files: [] };
+/** &junk=none has no junk, and &junk=cleaning cleans for ever. */
 let junkIsGone = asked.get("junk") === "none";
 
 const browsers = [

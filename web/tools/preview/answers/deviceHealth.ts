@@ -5,14 +5,14 @@ import type {
 } from "../../../src/core/features/deviceHealth";
 import { asked, hoursAgo } from "../asked";
 
-const notChecked = {
+export const notChecked = {
   status: "not_available",
   summary: "Not checked on this system yet",
   advice: null,
 } as const;
 const ok = (summary: string) => ({ status: "ok", summary, advice: null }) as const;
 
-const unread: DeviceHealth = {
+export const unread: DeviceHealth = {
   version: 2,
   checked_at: hoursAgo(0.1),
   battery: { ...notChecked, present: null, batteries: [] },

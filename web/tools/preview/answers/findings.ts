@@ -52,6 +52,7 @@ const STATES: Record<string, FoundFile["state"]> = {
   cleared: "cleared",
 };
 
+/** With &carried there are exclusions of before. */
 export const answers: FindingsCommands = {
   get_findings: () =>
     many(detections).map((each) => ({

@@ -1,6 +1,7 @@
 import type { FirewallCommands } from "../../../src/core/features/firewall";
 import { asked } from "../asked";
 
+/** &firewall=off */
 const isOn = asked.get("firewall") !== "off";
 
 export const answers: FirewallCommands = {

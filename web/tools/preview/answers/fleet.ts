@@ -26,6 +26,7 @@ const member: FleetStatus = {
   organization: "Marlow & Finch",
   last_report_at: hoursAgo(0.05),
   programs_shared: true,
+  // With &told=no the person has not heard that the console sees What's Watching.
   watching_told: asked.get("told") === "no" ? false : null,
 };
 const members: Record<string, FleetStatus> = {
@@ -45,9 +46,12 @@ const members: Record<string, FleetStatus> = {
   },
 };
 
+/** This computer is in a company with &member=company, in a workspace of one's own with &member=own, has not reported with
+ * &member=first and can't with &member=failing; with &member=unreadable its membership doesn't open. */
 let status = members[asked.get("member") ?? ""] ?? stranger;
 const become = (next: FleetStatus) => (status = next);
 
+/** &invited=company, own or declined */
 const invited = asked.get("invited");
 const own = invited === "own";
 const invitation: Invitation = {

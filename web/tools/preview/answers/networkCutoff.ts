@@ -1,6 +1,7 @@
 import type { NetworkCutoff, NetworkCutoffCommands } from "../../../src/core/features/networkCutoff";
 import { asked, hoursAgo } from "../asked";
 
+/** &cutoff=on, trial, waits or bare */
 const state = asked.get("cutoff");
 let status: NetworkCutoff = { on: false };
 if (state) {

@@ -8,8 +8,11 @@ import type {
 import { asked, hoursAgo } from "../asked";
 
 const empty = asked.get("list") === "empty";
+/** With &offline there is no word from the cloud service. */
 const offline = asked.has("offline");
 
+/** &status=protected, partial, at-risk, threats, attention or disabled; unread without counts, alerts with alerts alone.
+ * With &broken a module does not run, and with &blocked it may not look into some folders. */
 const status = asked.get("status") ?? "protected";
 const OVERALL: Record<string, OverallStatus> = { unread: "protected", alerts: "threats" };
 const SCORES: Record<string, number> = {
@@ -78,6 +81,7 @@ function turn(id: string, enabled: boolean): ProtectionStatus {
 const home = (...names: string[]) => names.map((name) => `/Users/rosa/${name}`);
 
 function integrity(): IntegrityReport {
+  // &integrity=changed, none or watched
   const state = asked.get("integrity");
   const programs = state === "none" ? [] : ["Quelvane", "Quelvane Helper"];
   const checks = programs.map((name, at): IntegrityReport["checks"][number] => {

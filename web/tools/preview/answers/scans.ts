@@ -9,6 +9,7 @@ import type {
 import { asked, hoursAgo, many } from "../asked";
 import { quarantinedIds, threats } from "../threats";
 
+/** &scan=running, paused, silent, findings, settled, clean, unread, stopped or nothing */
 const state = asked.get("scan") ?? "";
 
 const progress: ScanProgress = {

@@ -11,6 +11,7 @@ const person: UserProfile = {
   provider: "google",
 };
 
+/** With &user=NAME somebody is signed in, with &picture in the title bar; with &two-factor the account asks for one. */
 export const answers: SignInCommands = {
   auth_check: () => asked.has("user"),
   get_user_profile: () => person,

@@ -81,6 +81,7 @@ const closeFirst: Partial<UpdateRequest> = {
   last: { kind: "needs_close", programs: ["viewer.exe", "viewer-helper.exe"] },
 };
 const view: SoftwareView = { check: null, failed: null, checking: false, updates: [] };
+// &software=apps has a check that lists other programs.
 if (asked.get("software") === "apps") {
   view.check = {
     checked_at: hoursAgo(0.2),

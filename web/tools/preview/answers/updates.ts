@@ -6,6 +6,8 @@ import type {
 } from "../../../src/core/features/updates";
 import { asked, hoursAgo, many } from "../asked";
 
+/** &update=idle, checking, available, downloading, ready or error. With &cut the last download failed, with &notinstalled
+ * the last install did. &updated shows what is new after one (&updated=notes: kept from before it). */
 const phase = (asked.get("update") ?? "up_to_date") as UpdatePhase;
 const isOffered = ["available", "downloading", "ready"].includes(phase);
 

@@ -156,6 +156,7 @@ export const answers: WatchingCommands = {
     checked_at: hoursAgo(0),
     watchers: supported ? watchers : [own],
     leftovers: supported && asked.get("list") !== "empty" ? leftovers : [],
+    // With &partly not everything could be read.
     not_read: asked.has("partly") ? ["Scheduled tasks"] : [],
     supported,
   }),

@@ -5,6 +5,7 @@ import type {
 } from "../../../src/core/features/webProtection";
 import { asked, hoursAgo } from "../asked";
 
+/** &web=on, off, starting, broken or company */
 const state = asked.get("web");
 const empty = asked.get("list") === "empty";
 

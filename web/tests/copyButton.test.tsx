@@ -1,6 +1,6 @@
 import { act, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { CopyPath } from "../src/parts/CopyPath";
+import { CopyPath } from "../src/parts/CopyButton";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -9,9 +9,8 @@ afterEach(() => {
 
 test("a copied path says so for a moment, counted from the last click", async () => {
   vi.useFakeTimers();
-  const write = vi.fn().mockResolvedValue(undefined);
-  vi.stubGlobal("ClipboardItem", class {});
-  vi.stubGlobal("navigator", { clipboard: { write } });
+  const writeText = vi.fn().mockResolvedValue(undefined);
+  vi.stubGlobal("navigator", { clipboard: { writeText } });
   render(<CopyPath path="/a/b" />);
   const button = screen.getByRole("button", { name: "Copy the location /a/b" });
   const click = () => act(async () => button.click());
@@ -20,7 +19,7 @@ test("a copied path says so for a moment, counted from the last click", async ()
   await click();
   expect(button.textContent).toBe("Copied");
   await pass(2000);
-  write.mockRejectedValue(new Error("refused"));
+  writeText.mockRejectedValue(new Error("refused"));
   await click();
   expect(button.textContent).toBe("Could not copy");
   await pass(2400);

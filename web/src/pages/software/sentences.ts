@@ -1,7 +1,8 @@
 import type { App, AppStatus, SoftwareCheck, Unavailable, UpdateRequest } from "../../core/features/software";
 import { isDate, showDateAndTime } from "../../formats/dates";
-import { showCount } from "../../formats/numbers";
+import { counted, showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { wantsUpdate } from "./apps";
 
 export const STATUS: Record<AppStatus, { label: string; tone: string }> = {
   security_update: { label: "Security update", tone: "critical" },
@@ -11,21 +12,6 @@ export const STATUS: Record<AppStatus, { label: string; tone: string }> = {
   up_to_date: { label: "Up to date", tone: "" },
   not_known: { label: "Not known", tone: "" },
 };
-
-/** Tells a program, or a request about it, from others. */
-export function keyOf(app: { id?: string; package?: string; for_this_user: boolean }): string {
-  return `${(app.id ?? app.package ?? "").toLowerCase()}|${app.for_this_user}`;
-}
-
-export function wantsUpdate({ status }: App): boolean {
-  return status === "security_update" || status === "end_of_life" || status === "update_available";
-}
-
-/** Whether it can be updated from here: by "Update all", or by a button of its own. */
-export function mayUpdate(app: App, all: boolean): boolean {
-  if (!app.offer || app.ignored || !wantsUpdate(app)) return false;
-  return !app.offer.new_major || (!all && app.status === "end_of_life");
-}
 
 export function tellUnavailable(mark: Unavailable): string {
   switch (mark.kind) {
@@ -43,9 +29,9 @@ export function tellCheckTime(checkedAt: string, now = Date.now()): string {
   if (!isDate(checkedAt)) return "Checked at a time that could not be read";
   const minutes = Math.floor((now - Date.parse(checkedAt)) / 60_000);
   if (minutes < 1) return "Checked just now";
-  if (minutes < 60) return `Checked ${minutes} ${minutes === 1 ? "minute" : "minutes"} ago`;
+  if (minutes < 60) return `Checked ${counted(minutes, "minute")} ago`;
   const hours = Math.floor(minutes / 60);
-  if (hours < 24) return `Checked ${hours} ${hours === 1 ? "hour" : "hours"} ago`;
+  if (hours < 24) return `Checked ${counted(hours, "hour")} ago`;
   return `Checked ${showDateAndTime(checkedAt)}`;
 }
 
@@ -55,8 +41,8 @@ export function tellCounts({ apps }: SoftwareCheck): { news: string | null; rest
   const [security, updates] = [count("security_update"), count("update_available")];
   const ignored = apps.filter((app) => app.ignored).length;
   const news = [
-    security > 0 && `${showCount(security)} ${security === 1 ? "app has" : "apps have"} a security update`,
-    updates > 0 && `${showCount(updates)} ${updates === 1 ? "app can" : "apps can"} be updated`,
+    security > 0 && `${counted(security, "app has", "apps have")} a security update`,
+    updates > 0 && `${counted(updates, "app can", "apps can")} be updated`,
   ].filter((each) => each !== false);
   const none = security + updates + count("end_of_life") === 0;
   return {

@@ -1,5 +1,6 @@
-import { nextStep } from "../../frame/status";
+import { REVIEWS } from "../../formats/detections";
 import { tellMissing } from "../../formats/modules";
+import { nextStep } from "../../frame/status";
 import type { ProtectionState } from "../../stores/protection";
 
 /** The news of the Dashboard: one sentence on how the computer stands, and what is behind it. */
@@ -9,10 +10,7 @@ export function tellStatus(state: ProtectionState): { title: string; text: strin
     case "threats":
       return { title: nextStep(state)?.text ?? "Threats found", text: tellWaiting(state.unresolvedThreats) };
     case "attention":
-      return {
-        title: "A Full Scan is advised",
-        text: "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere.",
-      };
+      return { title: "A Full Scan is advised", text: REVIEWS.check };
     case "protected":
       return { title: "This computer is protected", text: "Nothing waits for your decision." };
     case "partial":
@@ -27,8 +25,7 @@ export function tellStatus(state: ProtectionState): { title: string; text: strin
 }
 
 function tellWaiting(files: number): string {
-  if (files === 0)
-    return "Something behaved like a threat. Mark an alert reviewed when you know what it was.";
+  if (files === 0) return REVIEWS.alert;
   const place = files === 1 ? "It is still in its place." : "They are still in their places.";
   return `${place} In quarantine a file cannot run, and you can restore it later.`;
 }

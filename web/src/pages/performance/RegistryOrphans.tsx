@@ -9,7 +9,7 @@ const KINDS: Record<string, string> = {
 };
 
 /** What removed programs left in the system's lists. */
-export function Leftovers() {
+export function RegistryOrphans() {
   return (
     <CheckedSection title="Registry Orphans" check={checks.registry} rows={1}>
       {(entries) =>

@@ -4,7 +4,7 @@ import { showName } from "../../formats/paths";
 
 const COUNTS = new Intl.NumberFormat("en-IN");
 /** "1,84,206", as the people read it whose banks and shops are watched for. */
-export const showCount = (count: number) => COUNTS.format(count);
+export const showIndianCount = (count: number) => COUNTS.format(count);
 
 /** How it stands: a word for it, and a sentence more. */
 export function tellState({ mode, pointed, pointing_error: error }: WebProtectionStatus): {

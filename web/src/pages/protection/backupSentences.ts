@@ -21,7 +21,7 @@ export function tellPlace({
 
 export function tellNotMoved(count: number): string {
   const [are, them] = count === 1 ? ["it is", "it"] : ["they are", "them"];
-  return `${counted(count, "version", "versions")} kept earlier in your own folder could not be moved here yet: ${are} not listed, and ransomware running as you could delete ${them}. Moving them is tried again when you open this page.`;
+  return `${counted(count, "version")} kept earlier in your own folder could not be moved here yet: ${are} not listed, and ransomware running as you could delete ${them}. Moving them is tried again when you open this page.`;
 }
 
 export function askToRestore(entry: BackupEntry, versions: BackupEntry[], stats: BackupStats): Question {

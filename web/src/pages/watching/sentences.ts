@@ -6,7 +6,7 @@ import type {
   RemovedItem,
   Verdict,
   Watcher,
-} from "../core/features/watching";
+} from "../../core/features/watching";
 
 export const VERDICTS: Record<Verdict, { label: string; tone: string }> = {
   not_safe: { label: "Not so safe", tone: "critical" },

@@ -1,4 +1,4 @@
-import type { AppKind, AppUsage, Times } from "../core/features/usage";
+import type { AppKind, AppUsage, Times } from "../../core/features/usage";
 
 const KINDS: Record<AppKind, string> = {
   program: "Program",

@@ -17,7 +17,7 @@ export function tellResult(
   // "The Second check checked" would stumble.
   const verb = result.scanType === "recheck" ? "covered" : "checked";
   const checked = `The ${name} ${stopped ? "had " : ""}${verb} ${extent}`;
-  const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat", "threats")}` : "";
+  const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat")}` : "";
   const known = findings.filter(
     ({ action, verdict }) => action === "quarantined" && verdict === "malicious",
   ).length;
@@ -57,7 +57,7 @@ function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolea
 export function tell(state: ScanState, waiting: number): string {
   const name = scanName(state.scanType);
   const found = state.threatsFound.length;
-  const threats = found > 0 ? ` ${counted(found, "threat", "threats")} found.` : "";
+  const threats = found > 0 ? ` ${counted(found, "threat")} found.` : "";
   if (isRunning(state)) return `${name} ${state.status === "paused" ? "paused" : "running"}.${threats}`;
   if (state.status === "idle" || !state.lastScanResult) return "";
   return tellResult(state.lastScanResult, state.status === "cancelled", waiting).title;

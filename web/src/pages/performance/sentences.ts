@@ -7,15 +7,13 @@ export interface Outcome {
   detail?: string;
 }
 
-const files = (count: number) => counted(count, "file", "files");
-
 /** What a clean of junk files came to. */
 export function tellJunk({ files_cleaned, bytes_freed, files_left, bytes_left }: JunkCleaned): Outcome {
   const left =
-    `${files(files_left)} (${showSize(bytes_left)}) could not be removed: in use by a program, protected by the system, ` +
-    "or changed since the list was made. Restarting the computer usually helps.";
+    `${counted(files_left, "file")} (${showSize(bytes_left)}) could not be removed: in use by a program, protected by ` +
+    "the system, or changed since the list was made. Restarting the computer usually helps.";
   if (files_cleaned > 0) {
-    const headline = `Cleaned ${files(files_cleaned)}, freed ${showSize(bytes_freed)}`;
+    const headline = `Cleaned ${counted(files_cleaned, "file")}, freed ${showSize(bytes_freed)}`;
     return files_left > 0 ? { ok: true, headline, detail: left } : { ok: true, headline };
   }
   if (files_left > 0) return { ok: false, headline: "Nothing could be removed", detail: left };
@@ -25,26 +23,25 @@ export function tellJunk({ files_cleaned, bytes_freed, files_left, bytes_left }:
 /** Why some junk is not offered. */
 export function tellJunkLeftAlone(junk: JunkSummary): string[] {
   const { in_use_files, in_use_folders, folders_not_checked: unchecked } = junk;
-  const folders = (count: number) => counted(count, "folder", "folders");
   const notes = [];
   if (in_use_files > 0) {
     const [are, they] = in_use_files === 1 ? ["is", "it is"] : ["are", "they are"];
     notes.push(
-      `${files(in_use_files)} (${showSize(junk.in_use_bytes)}) ${are} open in a program or protected by the system, so ` +
-        `${they} not offered. Closing programs or restarting the computer lets them go.`,
+      `${counted(in_use_files, "file")} (${showSize(junk.in_use_bytes)}) ${are} open in a program or protected by the ` +
+        `system, so ${they} not offered. Closing programs or restarting the computer lets them go.`,
     );
   }
   if (in_use_folders > 0) {
     const [have, they] = in_use_folders === 1 ? ["has", "it is"] : ["have", "they are"];
     notes.push(
-      `${folders(in_use_folders)} (${showSize(junk.in_use_folder_bytes)}) ${have} a file open in a program, so ${they} ` +
-        `left as ${they}.`,
+      `${counted(in_use_folders, "folder")} (${showSize(junk.in_use_folder_bytes)}) ${have} a file open in a program, ` +
+        `so ${they} left as ${they}.`,
     );
   }
   if (unchecked > 0) {
     notes.push(
-      `${folders(unchecked)} could not be looked through in time, so ${unchecked === 1 ? "it is" : "they are"} not ` +
-        "offered this time.",
+      `${counted(unchecked, "folder")} could not be looked through in time, so ` +
+        `${unchecked === 1 ? "it is" : "they are"} not offered this time.`,
     );
   }
   notes.push(
@@ -68,7 +65,7 @@ export function tellBrowser(cleaned: BrowserCleaned): Outcome {
       ? {
           ok: true,
           headline,
-          detail: `${files(files_left)} in use. Close ${browser} and click Clean again to finish.`,
+          detail: `${counted(files_left, "file")} in use. Close ${browser} and click Clean again to finish.`,
         }
       : { ok: true, headline };
   }

@@ -1,0 +1,24 @@
+import type { ReactNode } from "react";
+import type { ScanHistoryEntry } from "../core/features/scans";
+import { scanHistory } from "../stores/scanHistory";
+import { useStore } from "../stores/store";
+import { Answered } from "./Answered";
+
+/** Shows past scans, newest first, and says so when there are none. */
+export function PastScans({ children }: { children(scans: ScanHistoryEntry[]): ReactNode }) {
+  const answer = useStore(scanHistory, (state) => state);
+  return (
+    <Answered answer={answer} fetch={scanHistory.fetch}>
+      {(scans) =>
+        scans.length === 0 ? (
+          <p>
+            <strong>No scan has run yet</strong>
+            <small>Each one leaves a line here, also those that start by themselves.</small>
+          </p>
+        ) : (
+          children(scans)
+        )
+      }
+    </Answered>
+  );
+}
