@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "alerts/finding_notices.h"
+#include "base/keep_last.h"
 #include "base/logging.h"
 #include "base/shown_name.h"
 #include "base/text.h"
@@ -63,7 +64,7 @@ void Alerts::forward_own_alerts(times::Time now) {
     if (link_->call({"record_alert", {{"row", record::to_json(row)}}}).ok()) ids.push_back(row.id);
   }
   if (ids.size() == before) return;
-  if (ids.size() > kMostKept) ids.erase(ids.begin(), ids.end() - kMostKept);
+  keep_last(ids, kMostKept);
   forwarded_.remember(record::write(ids));
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/shown_name.h"
 #include "base/text.h"
+#include "db/findings.h"
 
 namespace alerts {
 
@@ -17,12 +18,8 @@ std::string name_of(const std::string& path) {
 
 std::string_view kind_of(const db::ThreatLogEntry& finding) {
   const std::string name = text::ascii_lower(finding.name);
-  const auto begins = [&](std::string_view start) { return name.starts_with(start); };
-  if (begins("pua") || begins("pup")) return "an unwanted program";
-  const bool is_guess = begins("yara.") || begins("heuristic.") || begins("ai.") ||
-                        name.find("suspicious") != std::string::npos;
-  if (is_guess || finding.severity == "low" || finding.severity == "medium") return "a suspicious file";
-  return "a dangerous file";
+  if (name.starts_with("pua") || name.starts_with("pup")) return "an unwanted program";
+  return db::is_known_threat(finding) ? "a dangerous file" : "a suspicious file";
 }
 
 std::string tell(const db::ThreatLogEntry& finding) {

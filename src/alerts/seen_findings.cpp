@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <ranges>
 
+#include "base/keep_last.h"
+
 namespace alerts {
 
 using namespace std::chrono_literals;
@@ -47,7 +49,7 @@ void SeenFindings::note(const std::vector<ThreatLogEntry>& newest, times::Time n
     // What the next look brings again must not be forgotten before the rest.
     std::erase_if(ids_, [&](const std::string& id) { return looked_at.contains(id); });
     for (const ThreatLogEntry& finding : std::views::reverse(newest)) ids_.push_back(finding.id);
-    if (ids_.size() > 2 * kLookedAt) ids_.erase(ids_.begin(), ids_.end() - 2 * kLookedAt);
+    keep_last(ids_, 2 * kLookedAt);
     known_ = {ids_.begin(), ids_.end()};
     has_ids_ = true;
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <curl/curl.h>
 #include <fmt/format.h>
 #include <openssl/ssl.h>
@@ -21,9 +20,6 @@ constexpr std::size_t kMostIdleLines = 8;
 constexpr std::size_t kLargestHeaders = 256 * 1024;
 constexpr long kMostRedirects = 5;
 
-struct FreeUrl {
-  void operator()(CURLU* url) const { curl_url_cleanup(url); }
-};
 struct FreeEasy {
   void operator()(CURL* easy) const { curl_easy_cleanup(easy); }
 };
@@ -37,36 +33,6 @@ template <class T>
 T* require(T* made) {
   if (made == nullptr) panic("No HTTP request can be made on this computer");
   return made;
-}
-
-std::string part(CURLU* url, CURLUPart which) {
-  char* text = nullptr;
-  if (curl_url_get(url, which, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return "";
-  const std::string copy = text;
-  curl_free(text);
-  return copy;
-}
-
-/// Of an address, or of a proxy, which may come without a scheme. Empty when it can't be read.
-std::string port_of(const std::string& address) {
-  const std::unique_ptr<CURLU, FreeUrl> url(require(curl_url()));
-  const CURLUcode read = curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_GUESS_SCHEME);
-  return read == CURLUE_OK ? part(url.get(), CURLUPART_PORT) : "";
-}
-
-enum class Way { Refused, ThisComputer, Secure, Plain };
-
-/// The address is taken apart by the library that will also connect to it, so both mean the same host.
-Way way_to(const std::string& address) {
-  const std::unique_ptr<CURLU, FreeUrl> url(require(curl_url()));
-  if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0) != CURLUE_OK) return Way::Refused;
-  const std::string scheme = part(url.get(), CURLUPART_SCHEME);
-  const std::string host = text::ascii_lower(part(url.get(), CURLUPART_HOST));
-  if (host == "127.0.0.1" || host == "[::1]" || host == "localhost") {
-    return scheme == "http" || scheme == "https" ? Way::ThisComputer : Way::Refused;
-  }
-  if (scheme == "https") return Way::Secure;
-  return scheme == "http" ? Way::Plain : Way::Refused;
 }
 
 /// Whether the request may take this way. A secret in plain http would be everybody's.
@@ -250,25 +216,6 @@ std::optional<std::string_view> Answer::header(std::string_view name) const {
     if (text::same_ignoring_case(known, name)) return value;
   }
   return std::nullopt;
-}
-
-bool is_safe_address(const std::string& url) {
-  const Way way = way_to(url);
-  return way == Way::ThisComputer || way == Way::Secure;
-}
-
-std::string configured_address(const char* variable, std::string_view otherwise) {
-  const char* set = std::getenv(variable);
-  std::string_view url = set != nullptr && text::is_valid_utf8(set) ? text::trim(set) : "";
-  while (url.ends_with('/')) url.remove_suffix(1);
-  return std::string(url.empty() ? otherwise : url);
-}
-
-std::string query_value(const std::string& text) {
-  char* escaped = require(curl_easy_escape(nullptr, text.data(), static_cast<int>(text.size())));
-  std::string value = escaped;
-  curl_free(escaped);
-  return value;
 }
 
 std::string MachineProxy::no_proxy() const {

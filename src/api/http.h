@@ -11,6 +11,7 @@
 #include <variant>
 #include <vector>
 
+#include "api/address.h"
 #include "base/locked.h"
 #include "base/record.h"
 
@@ -78,13 +79,6 @@ struct Failure {
 };
 
 using Outcome = std::variant<Answer, Failure>;
-
-/// Whether a request may go to this address: https, or http to this computer itself.
-bool is_safe_address(const std::string& url);
-/// A service's address without a slash at its end: what the environment says, or else the release's own.
-std::string configured_address(const char* variable, std::string_view otherwise);
-/// The text as a value in an address, behind "?name=".
-std::string query_value(const std::string& text);
 
 /// The proxy that is set for the whole computer.
 struct MachineProxy {

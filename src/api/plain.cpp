@@ -88,10 +88,13 @@ std::string with_reference(std::string_view message, std::string_view context, s
   return fmt::format("{} Reference {}.", message, code);
 }
 
+std::string unreachable(std::string_view context, const http::Failure& failure) {
+  const bool refused = failure.kind == http::Failure::Kind::CertificateRefused;
+  return with_reference(refused ? kNotTrusted : kUnreached, context, failure.reason);
+}
+
 std::string unreachable_quietly(std::string_view context, const http::Failure& failure) {
-  if (failure.kind == http::Failure::Kind::CertificateRefused) {
-    return with_reference(kNotTrusted, context, failure.reason);
-  }
+  if (failure.kind == http::Failure::Kind::CertificateRefused) return unreachable(context, failure);
   logging::info("{} was not reached: {}", context, failure.reason);
   return std::string(kUnreached);
 }

@@ -23,7 +23,9 @@ std::string reference();
 /// log, such as "update check".
 std::string with_reference(std::string_view message, std::string_view context, std::string_view detail);
 
-/// The message for a request without an answer; with a code only when the certificate was refused.
+/// The message for a request without an answer, always with a code.
+std::string unreachable(std::string_view context, const http::Failure& failure);
+/// The same, with a code only when the certificate was refused.
 std::string unreachable_quietly(std::string_view context, const http::Failure& failure);
 /// The message for a status that the caller has no use for; without a code when it only says that the service
 /// has trouble (500 to 599).
@@ -41,8 +43,7 @@ AppError network_error(const http::Failure& failure);
 AppError unexpected_status(std::string_view what_failed, const http::Answer& answer);
 template <class T>
 Result<T> parsed(const http::Answer& answer) {
-  auto read = answer.read<T>();
-  return read.ok() ? std::move(read) : error::config("Parse error: " + read.error().message);
+  return error::or_tell("Parse error", answer.read<T>());
 }
 
 }  // namespace api::plain

@@ -5,9 +5,7 @@
 namespace api {
 
 Result<> start_cloud_client(shell::App& app) {
-  auto client = ApiClient::make(app.tasks().stopping());
-  if (!client.ok()) return error::config("Failed to init API client: " + client.error().message);
-  app.place(std::move(client).value());
+  app.place(TRY(error::or_tell("Failed to init API client", ApiClient::make(app.tasks().stopping()))));
   return {};
 }
 

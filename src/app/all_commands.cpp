@@ -63,7 +63,7 @@ shell::Commands all_commands() {
            integrity::add_commands,
            sign_in::add_account_commands,
            password_vault::add_password_commands,
-           breaches::add_breach_commands,
+           breach_watch::add_breach_commands,
            firewall::add_firewall_commands,
            updates::add_update_commands,
            software::add_software_commands,

@@ -36,8 +36,7 @@ Result<std::shared_ptr<LogFile>> LogFile::open(const std::filesystem::path& fold
 }
 
 Result<> LogFile::open() {
-  OpenFile file(::open(path_.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
-  if (file.number() < 0) return error::io(errno);
+  OpenFile file = TRY(files::opened(::open(path_.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666)));
   const off_t size = ::lseek(file.number(), 0, SEEK_END);
   if (size < 0) return error::io(errno);
   file_ = std::move(file);

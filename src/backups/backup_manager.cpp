@@ -1,7 +1,6 @@
 #include "backups/backup_manager.h"
 
 #include <algorithm>
-#include <fmt/format.h>
 
 #include "backups/original_file.h"
 #include "backups/restoring.h"
@@ -17,8 +16,6 @@ namespace fs = std::filesystem;
 constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
 constexpr std::size_t kPiece = 256 * 1024;
 constexpr std::string_view kBackingUp = "Failed to backup file";
-
-bool is_there(const fs::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
 
 uint64_t total_size(const BackupList& list) {
   uint64_t total = 0;
@@ -93,7 +90,7 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
   const auto known = changes.list.find(path);
   uint32_t version = known == changes.list.end() ? 1 : known->second.back().version + 1;
   // After a list was lost, its copies are still there.
-  while (is_there(index_.place_of(path, version))) ++version;
+  while (files::exists(index_.place_of(path, version))) ++version;
   const fs::path place = index_.place_of(path, version);
 
   for (const fs::path& folder : {folder_, place.parent_path()})

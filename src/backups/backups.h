@@ -17,7 +17,7 @@ namespace backups {
 
 /// The backups, wherever they are: with the protection service while that answers, otherwise in this person's
 /// own folder. What lies there moves to the service once it can. Any thread may use it, and waits for the
-/// work.
+/// work. Failures are sentences for the person.
 class Backups {
  public:
   Backups(std::filesystem::path data_folder, std::shared_ptr<protection_service::ServiceLink> link,

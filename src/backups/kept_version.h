@@ -1,11 +1,9 @@
 #pragma once
 
-#include <filesystem>
 #include <optional>
 #include <string>
 
 #include "backups/records.h"
-#include "base/result.h"
 
 namespace backups {
 

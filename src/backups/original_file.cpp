@@ -35,9 +35,8 @@ Result<files::Facts> check_file(const std::filesystem::path& path) {
     return error::config("That is a folder. Back up one file at a time.");
   if (!std::filesystem::is_regular_file(path, missing))
     return error::config("No file was found at that path.");
-  const Result<files::Facts> facts = files::facts(path);
-  if (!facts.ok()) return error::config("Failed to read file metadata: " + facts.error().message);
-  if (facts->size > kLargestFile) return error::config("File too large for backup (>100MB)");
+  const files::Facts facts = TRY(error::or_tell("Failed to read file metadata", files::facts(path)));
+  if (facts.size > kLargestFile) return error::config("File too large for backup (>100MB)");
   return facts;
 }
 

@@ -41,12 +41,7 @@ Result<> put_in_place(const fs::path& path, const std::optional<files::Facts>& b
                       const Restore& restore) {
   const fs::path place = follow_links(path);
   const fs::path unfinished = unfinished_name(place);
-  if (!before) {
-    std::error_code failure;
-    fs::create_directories(place.parent_path(), failure);
-    if (failure)
-      return error::config("Failed to create restore directory: " + error::io(failure.value()).message);
-  }
+  if (!before) TRY(explain("Failed to create restore directory", files::create_folder(place.parent_path())));
   const std::lock_guard one_at_a_time(one_restore);
   const auto put = [&]() -> Result<> {
     TRY(files::remove(unfinished));

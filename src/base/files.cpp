@@ -37,19 +37,15 @@ Facts facts_of(const struct stat& found) {
           S_ISREG(found.st_mode)};
 }
 
-Result<> write_new(const std::filesystem::path& path, std::string_view content) {
-  const OpenFile file = TRY(create_new(path));
-  TRY(write_all(file, content));
-  return flush(file);
-}
-
 Result<OpenFile> open_folder(const std::filesystem::path& folder) {
-  OpenFile opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (opened.number() < 0) return error::io(errno);
-  return opened;
+  return opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
 }
 
 }  // namespace
+
+bool lies_in(std::string_view path, std::string_view folder) {
+  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+}
 
 Result<Facts> facts(const OpenFile& file) {
   struct stat found {};
@@ -64,10 +60,21 @@ Result<Facts> facts(const std::filesystem::path& path, Links links) {
   return facts_of(found);
 }
 
+bool exists(const std::filesystem::path& path) { return facts(path, Links::Refuse).ok(); }
+
+Result<OpenFile> opened(int number) {
+  if (number < 0) return error::io(errno);
+  return OpenFile(number);
+}
+
 Result<OpenFile> create_new(const std::filesystem::path& path) {
-  OpenFile file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-  if (file.number() < 0) return error::io(errno);
-  return file;
+  return opened(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+}
+
+Result<> write_new(const std::filesystem::path& path, std::string_view content) {
+  const OpenFile file = TRY(create_new(path));
+  TRY(write_all(file, content));
+  return flush(file);
 }
 
 Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece) {
@@ -185,7 +192,7 @@ Result<> rename(const std::filesystem::path& from, const std::filesystem::path& 
 
 Result<> rename_new(const std::filesystem::path& from, const std::filesystem::path& to) {
   if (::link(from.c_str(), to.c_str()) == 0) return files::remove(from);
-  if (errno == EEXIST || facts(to, Links::Refuse).ok()) return error::io(EEXIST);
+  if (errno == EEXIST || files::exists(to)) return error::io(EEXIST);
   return files::rename(from, to);  // some disks, such as USB sticks, know no second name for a file
 }
 
@@ -209,9 +216,9 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {
 Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
   const int how = O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
   // That we read a file is no use of it, and noting the time would cost a write. Only its owner may ask so.
-  OpenFile file(::open(path.c_str(), how | O_NOATIME));
-  if (file.number() < 0 && errno == EPERM) file = OpenFile(::open(path.c_str(), how));
-  if (file.number() < 0) return error::io(errno);
+  int number = ::open(path.c_str(), how | O_NOATIME);
+  if (number < 0 && errno == EPERM) number = ::open(path.c_str(), how);
+  OpenFile file = TRY(opened(number));
   struct stat found {};
   if (::fstat(file.number(), &found) != 0) return error::io(errno);
   if (S_ISDIR(found.st_mode)) return error::io(EISDIR);
@@ -219,10 +226,16 @@ Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
   return file;
 }
 
-Result<> create_private_folder(const std::filesystem::path& path) {
+Result<> create_folder(const std::filesystem::path& path) {
   std::error_code failure;
   std::filesystem::create_directories(path, failure);
   if (failure) return error::io(failure.value());
+  return {};
+}
+
+Result<> create_private_folder(const std::filesystem::path& path) {
+  TRY(create_folder(path));
+  std::error_code failure;
   std::filesystem::permissions(path, std::filesystem::perms::owner_all, failure);
   if (failure) return error::io(failure.value());
   return {};

@@ -32,6 +32,9 @@ namespace files {
 
 enum class Links { Follow, Refuse };
 
+/// Whether the path is the folder or lies below it, both written as the system writes them.
+bool lies_in(std::string_view path, std::string_view folder);
+
 /// What the system knows of a file without reading it.
 struct Facts {
   uint64_t size = 0;
@@ -53,6 +56,8 @@ struct Facts {
 Result<Facts> facts(const OpenFile& file);
 /// With Links::Refuse of the link itself, which is not a regular file.
 Result<Facts> facts(const std::filesystem::path& path, Links links = Links::Follow);
+/// Whether anything has this name, if only a link that leads nowhere. No also where nobody can tell.
+bool exists(const std::filesystem::path& path);
 
 /// Whether a failure means that nothing stands at this path any more: its folder may be a file by now. A
 /// folder that denies access only hides its files.
@@ -69,6 +74,7 @@ Result<> create_together(const std::filesystem::path& folder,
 
 /// Removes what a crash left of such files: whatever lies directly in the folder and ends in ".new".
 void remove_unfinished(const std::filesystem::path& folder);
+
 /// Gives the file another name in the same file system, in place of what had that name.
 Result<> rename(const std::filesystem::path& from, const std::filesystem::path& to);
 
@@ -85,8 +91,13 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit);
 /// link is followed only when asked.
 Result<OpenFile> open_regular(const std::filesystem::path& path, Links links = Links::Follow);
 
+/// What a system call has just opened, by the number that it answered; a negative one means `errno`.
+Result<OpenFile> opened(int number);
+
 /// Creates a file that was not there (EEXIST otherwise), for writing; only its owner may read it.
 Result<OpenFile> create_new(const std::filesystem::path& path);
+/// The same with this content, flushed. After a failure a part of it may be there.
+Result<> write_new(const std::filesystem::path& path, std::string_view content);
 
 /// Fills `piece` with what comes next in the file; fewer bytes only at its end, where 0 are read.
 Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece);
@@ -104,8 +115,9 @@ Result<> flush_folder(const std::filesystem::path& folder);
 /// other.
 Result<> flush_disk_of(const std::filesystem::path& folder);
 
-/// Creates the folder with missing parents; the folder itself is its owner's alone (0700), also when it was
-/// there.
+/// Creates the folder with missing parents; that it is there already is no failure.
+Result<> create_folder(const std::filesystem::path& path);
+/// The same for a folder that is its owner's alone (0700), also when it was there.
 Result<> create_private_folder(const std::filesystem::path& path);
 
 }  // namespace files

@@ -2,6 +2,8 @@
 
 #include <optional>
 #include <stdexcept>
+#include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 
@@ -65,6 +67,18 @@ class [[nodiscard]] Result<void> {
  private:
   std::optional<AppError> error_;
 };
+
+namespace error {
+
+/// Passes a result on. Its failure becomes a sentence that begins with what failed: "Failed to save entry: No
+/// space left on device".
+template <class T>
+Result<T> or_tell(std::string_view what_failed, Result<T> result, Kind kind = Kind::Config) {
+  if (result.ok()) return result;
+  return AppError{kind, std::string(what_failed) + ": " + result.error().message};
+}
+
+}  // namespace error
 
 /// The value of a Result; a failure leaves the function with its error:
 ///

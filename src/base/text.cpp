@@ -94,6 +94,14 @@ std::string_view first_characters(std::string_view text, std::size_t count) {
   return text.substr(0, at);
 }
 
+std::string cut(const std::string& text, std::size_t longest) {
+  return std::string(first_characters(text, longest));
+}
+
+std::optional<std::string> cut(const std::optional<std::string>& text, std::size_t longest) {
+  return text ? std::optional(cut(*text, longest)) : std::nullopt;
+}
+
 std::size_t count_characters(std::string_view text) {
   std::size_t count = 0;
   for (std::size_t at = 0; at < text.size(); ++count) next_character(text, at);

@@ -27,6 +27,9 @@ std::string_view trim(std::string_view text);
 std::string_view clean_pasted_path(std::string_view text);
 /// The first `count` characters (Unicode scalar values, not bytes).
 std::string_view first_characters(std::string_view text, std::size_t count);
+/// The same as a text of its own, for records whose texts have at most so many characters.
+std::string cut(const std::string& text, std::size_t longest);
+std::optional<std::string> cut(const std::optional<std::string>& text, std::size_t longest);
 std::size_t count_characters(std::string_view text);
 
 /// What kind of character a Unicode code point is.

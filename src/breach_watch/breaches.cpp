@@ -18,15 +18,15 @@ struct Reply {
 
 BreachStatus signed_out() { return {.state = "signed_out"}; }
 
-AppError failed(std::string_view message, std::string_view detail) {
-  return error::config(api::plain::with_reference(message, kContext, detail));
+AppError not_as_expected(std::string_view detail) {
+  return error::config(api::plain::with_reference(api::plain::kNotAsExpected, kContext, detail));
 }
 
 /// With data, always.
 Result<Reply> read(const api::http::Answer& answer) {
   auto reply = answer.read<Reply>();
-  if (!reply.ok()) return failed(api::plain::kNotAsExpected, record::place_of(reply.error()));
-  if (!reply->data) return failed(api::plain::kNotAsExpected, "an answer without data");
+  if (!reply.ok()) return not_as_expected(record::place_of(reply.error()));
+  if (!reply->data) return not_as_expected("an answer without data");
   return reply;
 }
 
@@ -48,15 +48,13 @@ Result<BreachStatus> status_of(const api::ApiClient& client, const std::string& 
 Result<CheckNow> check_for(const api::ApiClient& client, const std::string& token) {
   const api::http::Outcome outcome =
       send(client, client.request("/api/v1/desktop/breaches/check", "POST"), token);
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) {
-    const bool refused = failure->kind == api::http::Failure::Kind::CertificateRefused;
-    return failed(refused ? api::plain::kNotTrusted : api::plain::kUnreached, failure->reason);
-  }
+  if (const auto* failure = std::get_if<api::http::Failure>(&outcome))
+    return error::config(api::plain::unreachable(kContext, *failure));
   const auto& answer = std::get<api::http::Answer>(outcome);
   if (answer.status == 401) return CheckNow{signed_out(), {}};
   // A refusal tells how things stand, too.
   if (!answer.is_success() && answer.status != 409 && answer.status != 429)
-    return failed(api::plain::kNotAsExpected, api::plain::status_text(answer.status));
+    return not_as_expected(api::plain::status_text(answer.status));
   Reply reply = TRY(read(answer));
   if (answer.status == 200) reply.message.reset();
   return CheckNow{std::move(*reply.data), std::move(reply.message)};

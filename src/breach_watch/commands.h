@@ -2,8 +2,8 @@
 
 #include "shell/commands.h"
 
-namespace breaches {
+namespace breach_watch {
 
 void add_breach_commands(shell::Commands& commands);
 
-}  // namespace breaches
+}  // namespace breach_watch

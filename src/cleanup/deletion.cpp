@@ -74,7 +74,7 @@ Result<> deletable(const FoundFile& file, const recycle::Protected& kept) {
     return error::config(
         "Files in Windows, Program Files and Quelvane's own folders are not deleted from here.");
   }
-  if (!files::facts(file.path, files::Links::Refuse).ok()) return error::config("It is no longer there.");
+  if (!files::exists(file.path)) return error::config("It is no longer there.");
   if (!file.unchanged()) {
     return error::config("It changed since it was listed, so it was not deleted. Look again first.");
   }

@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/folder_entries.h"
+#include "platform/mounts.h"
 
 namespace cleanup {
 

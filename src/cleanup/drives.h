@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "base/record.h"
-#include "platform/mounts.h"
 
 namespace cleanup {
 

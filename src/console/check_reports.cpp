@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <fmt/ranges.h>
 
-#include "console/cut.h"
+#include "base/text.h"
 #include "console/threat_reports.h"
 
 namespace console {
@@ -77,13 +77,13 @@ std::vector<CheckReport> check_reports(const std::vector<setup_checks::Vulnerabi
   for (const setup_checks::VulnerabilityCheck& check : checks) {
     if (reports.size() == kMost) break;
     CheckReport& report = reports.emplace_back();
-    report = {.id = cut(check.id, 40),
-              .name = cut(check.name, 80),
-              .category = cut(check.category, 60),
+    report = {.id = text::cut(check.id, 40),
+              .name = text::cut(check.name, 80),
+              .category = text::cut(check.category, 60),
               .status = status_word(check.status),
               .severity = severity(check.severity),
-              .recommendation = cut(check.recommendation, kLongestText)};
-    if (!check.description.empty()) report.description = cut(check.description, kLongestText);
+              .recommendation = text::cut(check.recommendation, kLongestText)};
+    if (!check.description.empty()) report.description = text::cut(check.description, kLongestText);
   }
   return reports;
 }
@@ -109,7 +109,7 @@ std::optional<CheckReport> software_check_report(const std::vector<ProgramReport
   const Outdated outdated = find_outdated(shared);
   report.status = outdated.names.empty() ? "pass" : outdated.is_serious() ? "fail" : "warning";
   if (outdated.is_serious()) report.severity = "high";
-  report.description = cut(describe(outdated), kLongestText);
+  report.description = text::cut(describe(outdated), kLongestText);
   if (!outdated.names.empty()) {
     report.recommendation =
         "Open Quelvane, go to Software Updates, and update each app listed, there or from the app itself.";

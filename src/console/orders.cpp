@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "base/keep_last.h"
 #include "base/logging.h"
 #include "fleet/forget_sent.h"
 #include "fleet/settings.h"
@@ -53,7 +54,7 @@ Result<std::vector<ConsoleAction>> take_new_actions(db::SettingsInHand& settings
     std::erase_if(taken, [&](const std::string& id) { return latest.contains(id); });
     taken.insert(taken.end(), latest.begin(), latest.end());
     const std::size_t most = std::max(kMostTaken, latest.size());
-    if (taken.size() > most) taken.erase(taken.begin(), taken.end() - static_cast<std::ptrdiff_t>(most));
+    keep_last(taken, most);
   }));
   if (taken_now.empty()) return taken_now;
   TRY(settings.change_list<std::string>(kActionsUnanswered, [&](std::vector<std::string>& unanswered) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "console/cut.h"
+#include "base/text.h"
 
 namespace console {
 
@@ -49,16 +49,16 @@ std::vector<ProgramReport> program_reports(const std::vector<InstalledProgram>& 
   for (const InstalledProgram& program : programs) {
     if (reports.size() == kMost) break;
     ProgramReport& report = reports.emplace_back();
-    report = {.name = cut(program.name, 200),
-              .version = cut(program.version, 80),
-              .publisher = cut(program.publisher, 200),
+    report = {.name = text::cut(program.name, 200),
+              .version = text::cut(program.version, 80),
+              .publisher = text::cut(program.publisher, 200),
               .installed_on = program.installed_on,
               .unused = is_unused(program, now)};
     const software::App* app = check && !check->unavailable ? find_app(*check, program) : nullptr;
     if (app == nullptr) continue;
-    report.latest = cut(app->available, 80);
+    report.latest = text::cut(app->available, 80);
     report.status = app->status;
-    if (app->advisory) report.reason = cut(app->advisory->reason(), 300);
+    if (app->advisory) report.reason = text::cut(app->advisory->reason(), 300);
   }
   return reports;
 }

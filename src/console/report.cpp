@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "api/this_computer.h"
+#include "base/text.h"
 #include "base/version.h"
-#include "console/cut.h"
 #include "console/shared_programs.h"
 #include "fleet/membership.h"
 #include "fleet/reviews.h"
@@ -22,12 +22,12 @@ OsReport describe_system() {
 
 ProtectionReport describe(const types::ProtectionStatus& protection) {
   constexpr std::size_t kMostModules = 20;
-  ProtectionReport report = {.status = cut(protection.overall_status, 20),
+  ProtectionReport report = {.status = text::cut(protection.overall_status, 20),
                              .score = state::ProtectionState::security_score_from(protection.modules),
                              .realtime = protection.real_time_protection};
   for (const types::ModuleStatus& module : protection.modules) {
     if (report.modules.size() == kMostModules) break;
-    report.modules.push_back({cut(module.id, 40), cut(module.name, 80), module.status});
+    report.modules.push_back({text::cut(module.id, 40), text::cut(module.name, 80), module.status});
   }
   if (protection.findings) {
     report.alerts_to_review = protection.findings->alerts_to_review;
@@ -39,7 +39,7 @@ ProtectionReport describe(const types::ProtectionStatus& protection) {
 std::optional<std::string> last_scan_at(db::Database& store) {
   constexpr uint32_t kNewest = 5;
   for (const types::ScanHistoryEntry& scan : store.get_scan_history(kNewest).value_or({})) {
-    if (scan.status != "checking") return cut(scan.started_at, 40);
+    if (scan.status != "checking") return text::cut(scan.started_at, 40);
   }
   return std::nullopt;
 }
@@ -88,7 +88,7 @@ FleetReport build_report(db::Database& store, KeptChecks& checks,
   report.os = describe_system();
   report.app = {.version = std::string(kVersion), .install_source = "direct"};
   if (protection) {
-    report.app.definitions = cut(protection->definition_version, 40);
+    report.app.definitions = text::cut(protection->definition_version, 40);
     report.protection = describe(*protection);
   }
   if (const auto stats = store.get_app_stats(); stats.ok()) report.stats = store.shown_stats(*stats);

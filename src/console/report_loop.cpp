@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/logging.h"
+#include "console/acknowledgement.h"
 #include "fleet/settings.h"
 
 namespace console {

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "console/acknowledgement.h"
+#include "api/client.h"
 #include "console/report.h"
 #include "fleet/membership.h"
 #include "fleet/report_signal.h"

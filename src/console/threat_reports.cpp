@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
-#include "console/cut.h"
+#include "base/keep_last.h"
+#include "base/text.h"
 #include "console/file_ref.h"
 #include "fleet/settings.h"
 
@@ -24,8 +25,8 @@ std::optional<times::Time> found_since(const ThreatLogEntry& entry, times::Time 
 ThreatReport threat_report(const ThreatLogEntry& entry, times::Time found) {
   const bool is_behaviour = entry.action == "alerted";
   return {.ref = is_behaviour ? db::review_key(entry.id) : file_ref(entry.name, entry.path),
-          .name = cut(entry.name, 160),
-          .path = cut(entry.path, 500),
+          .name = text::cut(entry.name, 160),
+          .path = text::cut(entry.path, 500),
           .severity = severity(entry.severity),
           .action = entry.action == "quarantined" ? "quarantined" : "reported",
           .kind = is_behaviour ? "behaviour" : "file",
@@ -84,7 +85,7 @@ Result<> remember_threats_sent(db::SettingsInHand& settings, const std::vector<T
     for (const ThreatReport& threat : sent) {
       if (known.insert(sent_key(threat)).second) keys.push_back(sent_key(threat));
     }
-    if (keys.size() > kMost) keys.erase(keys.begin(), keys.end() - kMost);
+    keep_last(keys, kMost);
   });
 }
 

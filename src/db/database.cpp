@@ -32,8 +32,7 @@ Result<Sqlite> open_reader(const std::filesystem::path& file) {
 }  // namespace
 
 Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& folder) {
-  const Result<> created = files::create_private_folder(folder);
-  if (!created.ok()) return error::config("Failed to create app data dir: " + created.error().message);
+  TRY(error::or_tell("Failed to create app data dir", files::create_private_folder(folder)));
 
   const std::filesystem::path file = folder / "quelvane.db";
   keep_private(file);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/files.h"
+#include "base/keep_last.h"
 #include "base/text.h"
 #include "db/database.h"
 
@@ -142,7 +143,7 @@ Result<> Database::add_reviewed(std::string_view id) {
   constexpr std::size_t kMost = 1000;
   return change_list<std::string>(kReviewed, [&](std::vector<std::string>& ids) {
     if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
-    if (ids.size() > kMost) ids.erase(ids.begin(), ids.end() - kMost);
+    keep_last(ids, kMost);
   });
 }
 

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "base/logging.h"
 #include "db/database.h"

@@ -6,9 +6,9 @@
 namespace db {
 
 Result<> open_store(shell::App& app) {
-  const auto folder = platform::data_folder(app.context().identifier);
-  if (!folder.ok()) return error::config("Failed to get app data dir: " + folder.error().message);
-  auto store = Database::open(*folder);
+  const auto folder =
+      TRY(error::or_tell("Failed to get app data dir", platform::data_folder(app.context().identifier)));
+  auto store = Database::open(folder);
   if (!store.ok()) return error::config("Failed to init database: " + store.error().display());
   app.place(std::move(store).value());
   return {};

@@ -104,14 +104,12 @@ AiEngine::AiEngine(const std::filesystem::path& models) : model_path_(models / "
 AiEngine::~AiEngine() = default;
 
 Result<> AiEngine::load_model() {
-  const auto text = files::read(model_path_, kLargestModel);
-  if (!text.ok()) return error::config("Cannot read model file: " + text.error().message);
-  auto json = json::parse(*text);
-  if (!json.ok()) return error::config("Invalid model format: " + json.error().message);
-  const auto read = record::from_json<ModelWeights>(with_names(std::move(*json)));
-  if (!read.ok()) return error::config("Invalid model format: " + read.error().message);
+  constexpr std::string_view kInvalid = "Invalid model format";
+  const auto text = TRY(error::or_tell("Cannot read model file", files::read(model_path_, kLargestModel)));
+  Json json = TRY(error::or_tell(kInvalid, json::parse(text)));
+  const auto weights =
+      TRY(error::or_tell(kInvalid, record::from_json<ModelWeights>(with_names(std::move(json)))));
 
-  const ModelWeights& weights = *read;
   const auto fits = [](const auto& matrix, std::size_t rows, const auto& bias, std::size_t columns) {
     return matrix.size() == rows && bias.size() == columns;
   };

@@ -38,13 +38,6 @@ std::string_view name_of(std::string_view path) {
   return path.substr(path.find_last_of('/') + 1);  // npos + 1 is 0
 }
 
-/// Without its dot; empty when there is none, as in ".profile".
-std::string_view extension_of(std::string_view path) {
-  const std::string_view name = name_of(path);
-  const std::size_t dot = name.find_last_of('.');
-  return dot == std::string_view::npos || dot == 0 ? ""sv : name.substr(dot + 1);
-}
-
 /// Whether the extension tells what the file is: not a version, as in "libx.so.1", and readable.
 bool tells(std::string_view extension) {
   return !std::all_of(extension.begin(), extension.end(), text::is_ascii_digit) &&
@@ -56,16 +49,17 @@ bool is_one_of(std::string_view extension, std::span<const std::string_view> kno
                      [&](std::string_view one) { return text::same_ignoring_case(one, extension); });
 }
 
-/// Whether the path is the folder or lies below it.
-bool covers(std::string_view folder, std::string_view path) {
-  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
 }  // namespace
+
+std::string_view extension_of(std::string_view path) {
+  const std::string_view name = name_of(path);
+  const std::size_t dot = name.find_last_of('.');
+  return dot == std::string_view::npos || dot == 0 ? ""sv : name.substr(dot + 1);
+}
 
 FolderRule folder_rule(std::string_view folder, std::string_view root) {
   for (const std::string_view place : platform::places_left_out()) {
-    if (covers(place, folder) && !covers(place, root)) return FolderRule::LeaveOut;
+    if (files::lies_in(folder, place) && !files::lies_in(root, place)) return FolderRule::LeaveOut;
   }
   const std::string_view name = name_of(folder);
   const auto is = [&](std::string_view known) { return text::same_ignoring_case(name, known); };

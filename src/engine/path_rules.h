@@ -27,6 +27,8 @@ bool quick_scan_wants(const std::filesystem::path& file);
 /// Whether the file belongs to the system: never quarantined, and not matched against rules.
 bool is_operating_system_path(std::string_view path);
 
+/// Without its dot; empty when there is none, as in ".profile".
+std::string_view extension_of(std::string_view path);
 /// Whether the extension is one of an archive, looked into or not.
 bool is_archive(std::string_view path);
 

@@ -5,6 +5,7 @@
 #include <unicode/unistr.h>
 
 #include "base/text.h"
+#include "engine/path_rules.h"
 #include "engine/script_text.h"
 
 namespace engine {
@@ -13,12 +14,9 @@ namespace {
 
 using Where = PatternSearch::Where;
 
-/// Lower-cased and without the dot; empty where there is none.
-std::string extension_of(std::string_view name) {
-  name.remove_prefix(name.rfind('/') + 1);
-  const std::size_t dot = name.rfind('.');
-  if (dot == std::string_view::npos || dot == 0 || name == "..") return "";
-  const std::string_view extension = name.substr(dot + 1);
+/// Empty where there is none, or none that is text.
+std::string lower_extension_of(std::string_view name) {
+  const std::string_view extension = extension_of(name);
   return text::is_valid_utf8(extension) ? text::lower(extension) : "";
 }
 
@@ -97,13 +95,13 @@ bool RuleSet::is_tried(const Rule& rule, std::string_view extension, uint64_t co
 }
 
 bool RuleSet::admits(std::string_view name, uint64_t content_size) const {
-  const std::string extension = extension_of(name);
+  const std::string extension = lower_extension_of(name);
   return std::any_of(rules_.begin(), rules_.end(),
                      [&](const Rule& rule) { return is_tried(rule, extension, content_size); });
 }
 
 std::optional<RuleMatch> RuleSet::match(std::string_view name, std::string_view content) const {
-  const std::string extension = extension_of(name);
+  const std::string extension = lower_extension_of(name);
   std::vector<const Rule*> tried;
   for (const Rule& rule : rules_) {
     if (is_tried(rule, extension, content.size())) tried.push_back(&rule);

@@ -19,7 +19,7 @@ constexpr std::size_t kMostFacts = 20;
 
 /// Cuts last: what scrubbing takes out makes room for what follows.
 std::string scrub_and_cut(std::string_view text, std::size_t longest) {
-  return std::string(text::first_characters(scrub(text), longest));
+  return text::cut(scrub(text), longest);
 }
 
 std::string clean_kind(std::string_view kind) {

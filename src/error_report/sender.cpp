@@ -32,7 +32,7 @@ std::optional<std::string> os_version() {
   constexpr std::size_t kLongest = 80;
   const auto [name, version] = api::os_name_and_version();
   if (!name || !version) return name ? name : version;
-  return std::string(text::first_characters(*name + " (" + *version + ")", kLongest));
+  return text::cut(*name + " (" + *version + ")", kLongest);
 }
 
 /// Whether the service has dealt with the batch: it took it, or it never will.

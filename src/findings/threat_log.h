@@ -4,7 +4,7 @@
 #include "shell/commands.h"
 
 /// What was found, as the pages read it. While the protection service carries the protection work, its log is
-/// the one that counts.
+/// the one that counts: then all of these wait for it. They fail with it, or with the store.
 namespace findings {
 
 Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store,

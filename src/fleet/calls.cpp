@@ -25,11 +25,10 @@ struct Refusal {
 };
 
 FleetCallError unreached(const api::http::Failure& failure, bool quietly) {
-  using enum api::http::Failure::Kind;
-  if (failure.kind == Stopped) return {Kind::Stopped, std::string(api::plain::kUnreached)};
-  if (quietly) return {Kind::Failed, api::plain::unreachable_quietly(kContext, failure)};
-  const auto message = failure.kind == CertificateRefused ? api::plain::kNotTrusted : api::plain::kUnreached;
-  return {Kind::Failed, api::plain::with_reference(message, kContext, failure.reason)};
+  if (failure.kind == api::http::Failure::Kind::Stopped)
+    return {Kind::Stopped, std::string(api::plain::kUnreached)};
+  return {Kind::Failed, quietly ? api::plain::unreachable_quietly(kContext, failure)
+                                : api::plain::unreachable(kContext, failure)};
 }
 
 FleetCallError refused(const api::http::Answer& answer) {

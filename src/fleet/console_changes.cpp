@@ -1,6 +1,7 @@
 #include "fleet/console_changes.h"
 
 #include "base/ids.h"
+#include "base/keep_last.h"
 #include "base/text.h"
 #include "base/times.h"
 #include "fleet/settings.h"
@@ -23,7 +24,7 @@ Result<> record_console_change(db::Database& store, std::string_view what_it_did
       .id = ids::uuid(), .at = times::rfc3339(times::now()), .text = who + " " + std::string(what_it_did)};
   return store.change_list<ConsoleChange>(kChanges, [&](std::vector<ConsoleChange>& changes) {
     changes.push_back(change);
-    if (changes.size() > kMost) changes.erase(changes.begin(), changes.end() - kMost);
+    keep_last(changes, kMost);
   });
 }
 

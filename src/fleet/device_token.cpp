@@ -4,6 +4,7 @@
 
 #include "base/hasher.h"
 #include "base/ids.h"
+#include "base/keep_last.h"
 #include "base/logging.h"
 #include "fleet/settings.h"
 
@@ -74,7 +75,7 @@ Result<> remember_token_left(db::SettingsInHand& in_hand, std::string_view token
   const std::string mark = hasher::sha256_bytes("quelvane-fleet-token-left/1:" + std::string(token));
   return in_hand.change_list<std::string>(settings::kTokensLeft, [&](std::vector<std::string>& marks) {
     if (std::ranges::find(marks, mark) == marks.end()) marks.push_back(mark);
-    if (marks.size() > kMost) marks.erase(marks.begin(), marks.end() - kMost);
+    keep_last(marks, kMost);
   });
 }
 

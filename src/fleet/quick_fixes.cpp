@@ -1,6 +1,7 @@
 #include "fleet/quick_fixes.h"
 
 #include "base/ids.h"
+#include "base/keep_last.h"
 #include "base/text.h"
 #include "base/times.h"
 #include "fleet/forget_sent.h"
@@ -14,8 +15,8 @@ using settings::kQuickFixes;
 QuickFixRun ended_now(QuickFixRun run) {
   run.id = ids::uuid();
   run.at = times::rfc3339(times::now());
-  run.status = text::first_characters(run.status, 32);
-  run.message = text::first_characters(run.message, 300);
+  run.status = text::cut(run.status, 32);
+  run.message = text::cut(run.message, 300);
   return run;
 }
 
@@ -25,7 +26,7 @@ bool record_quick_fix(db::Database& store, const QuickFixRun& run) {
     return in_hand.change_list<QuickFixRun>(kQuickFixes, [&](std::vector<QuickFixRun>& runs) {
       std::erase_if(runs, [&](const QuickFixRun& each) { return each.id == run.id; });
       runs.push_back(run);
-      if (runs.size() > kMost) runs.erase(runs.begin(), runs.end() - kMost);
+      keep_last(runs, kMost);
     });
   });
   return kept.ok() && *kept;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/keep_last.h"
 #include "base/logging.h"
 #include "fleet/forget_sent.h"
 #include "fleet/membership.h"
@@ -22,7 +23,7 @@ Result<> add(db::SettingsInHand& in_hand, const std::vector<std::string>& alerts
     for (const std::string& alert : alerts) {
       if (std::ranges::find(waiting, alert) == waiting.end()) waiting.push_back(alert);
     }
-    if (waiting.size() > kMost) waiting.erase(waiting.begin(), waiting.end() - kMost);
+    keep_last(waiting, kMost);
   });
 }
 

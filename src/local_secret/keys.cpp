@@ -39,8 +39,7 @@ Result<T> within_limit(std::function<Result<T>(std::stop_token)> ask) {
   if (!question.ok()) return error::config(question.error().message);
   const std::optional<Result<T>> answered = question->wait_until(deadline, {});
   if (!answered) return error::config("the Keychain did not answer within 5 seconds");
-  if (!answered->ok()) return error::config("the Keychain refused: " + answered->error().message);
-  return *answered;
+  return error::or_tell("the Keychain refused", *answered);
 }
 
 Result<std::optional<cipher::Key>> read(const std::shared_ptr<Keychain>& keychain,

@@ -38,9 +38,8 @@ bool seals_texts(Purpose purpose) { return purpose != Purpose::PasswordVaultKey;
 Result<std::string> seal_text_checked(std::string_view text, Purpose purpose) {
   if (!seals_texts(purpose)) return error::config("this is not sealed on a Mac");
   const std::string sealed = std::string(kSealed) + base64::encode(TRY(protect(text, purpose)));
-  const auto opened = open_text(sealed, purpose);
-  if (!opened.ok()) return error::config("the sealed copy did not open: " + opened.error().message);
-  if (*opened != text) return error::config("the sealed copy did not open as the same");
+  const auto opened = TRY(error::or_tell("the sealed copy did not open", open_text(sealed, purpose)));
+  if (opened != text) return error::config("the sealed copy did not open as the same");
   return sealed;
 }
 

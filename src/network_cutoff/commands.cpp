@@ -61,11 +61,9 @@ Result<std::string> release(ServiceLink& link, db::Database& store, LastStatus& 
   }
   // It may just have come back, and nobody should restart the computer for that.
   if (!link.delegated()) link.refresh();
-  if (!link.delegated()) {
-    return error::config(
-        "Quelvane's background service is not running, so the code cannot be checked here. "
-        "Restart the computer, then try again.");
-  }
+  TRY(link.require(
+      "Quelvane's background service is not running, so the code cannot be checked here. Restart the "
+      "computer, then try again."));
   const Json answer = TRY(link.call<Json>({"network_cutoff_release", {{"code", code}}}));
   last.given_back(store);
   const Json* said = answer.find("said");

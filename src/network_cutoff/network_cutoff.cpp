@@ -83,7 +83,7 @@ Result<std::string> NetworkCutoff::release(const std::string& how, times::Time n
     // What is still saved would cut the network again sooner or later; so it stays cut.
     if (!released.ok() && state) put_back(*state).ignore();
   }
-  if (!released.ok()) return error::config("Not given back: " + released.error().message);
+  TRY(error::or_tell("Not given back", released));
   files::remove(tries_file()).ignore();
   set_problem(std::nullopt);
   here_.set_pins(std::nullopt);

@@ -9,6 +9,7 @@
 
 namespace password_vault {
 
+/// How hard a password is to guess.
 struct PasswordStrength {
   /// 0 to 100.
   uint32_t score = 0;

@@ -98,10 +98,7 @@ Result<cipher::Key> find_key(const std::filesystem::path& data_folder) {
 
 Result<PasswordVault> PasswordVault::open(const std::filesystem::path& data_folder) {
   std::filesystem::path folder = data_folder / "password_vault";
-  const Result<> created = files::create_private_folder(folder);
-  if (!created.ok()) {
-    return error::config("Failed to create password vault dir: " + created.error().message);
-  }
+  TRY(error::or_tell("Failed to create password vault dir", files::create_private_folder(folder)));
   files::remove_unfinished(folder);
   Result<cipher::Key> key = find_key(data_folder);
   if (!key.ok()) logging::warn("The password vault is locked: {}", key.error().message);
@@ -112,34 +109,29 @@ Result<> PasswordVault::save_entry(const PasswordEntry& entry) {
   const std::string content = TRY(sealed_content(entry));
   const auto file = file_of(entry.view.id);
   if (!file) return error::config("Failed to save entry: its id cannot be a file's name");
-  const Result<> written = files::replace(*file, content);
-  if (!written.ok()) return error::config("Failed to save entry: " + written.error().message);
-  return {};
+  return error::or_tell("Failed to save entry", files::replace(*file, content));
 }
 
 Result<> PasswordVault::add_entries(const std::vector<PasswordEntry>& entries) {
   if (entries.empty()) return {};
   std::map<std::string, std::string> contents;
   for (const PasswordEntry& entry : entries) contents[entry.view.id + kEnding] = TRY(sealed_content(entry));
-  const Result<> written = files::create_together(folder_, contents);
-  if (!written.ok()) return error::config("Failed to save entry: " + written.error().message);
-  return {};
+  return error::or_tell("Failed to save entry", files::create_together(folder_, contents));
 }
 
 Result<PasswordEntry> PasswordVault::get_entry(std::string_view id) const {
   const auto file = file_of(id);
-  const auto content = file ? files::read(*file, kLargestEntry) : error::io(ENOENT);
-  if (!content.ok()) return error::config("Entry not found: " + content.error().message);
-  const auto stored = TRY(record::read<StoredEntry>(*content));
+  Result<std::string> read = file ? files::read(*file, kLargestEntry) : error::io(ENOENT);
+  const std::string content = TRY(error::or_tell("Entry not found", std::move(read)));
+  const auto stored = TRY(record::read<StoredEntry>(content));
   std::string password = TRY(open_password(stored, TRY(key())));
   return PasswordEntry{view_of(stored), std::move(password)};
 }
 
 Result<std::vector<PasswordEntryView>> PasswordVault::list_entries() const {
-  const auto files = entry_files();
-  if (!files.ok()) return error::config("Failed to read vault dir: " + files.error().message);
+  const auto files = TRY(error::or_tell("Failed to read vault dir", entry_files()));
   std::vector<std::pair<std::string, PasswordEntryView>> by_name;
-  for (const std::filesystem::path& file : *files) {
+  for (const std::filesystem::path& file : files) {
     const auto stored = record::read<StoredEntry>(files::read(file, kLargestEntry).value_or(""));
     if (stored.ok()) by_name.emplace_back(text::lower(stored->site_name), view_of(*stored));
   }
@@ -170,8 +162,7 @@ Result<std::string> PasswordVault::sealed_content(const PasswordEntry& entry) co
 }
 
 Result<cipher::Key> PasswordVault::key() const {
-  if (!key_.ok()) return error::config("The password vault cannot be opened: " + key_.error().message);
-  return key_;
+  return error::or_tell("The password vault cannot be opened", key_);
 }
 
 /// Nothing for an id that can't name a file directly in the folder.

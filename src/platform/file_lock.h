@@ -7,7 +7,8 @@
 namespace platform {
 
 /// Waits until no other process, and nobody else in this one, holds the file, which is created when missing.
-/// It is held until the result goes, or the process. Only for work that takes a moment.
+/// It is held until the result goes, or the process. Only for work that takes a moment. An Io error when the
+/// file can't be opened or its disk knows no locks.
 Result<OpenFile> lock_file(const std::filesystem::path& path);
 
 }  // namespace platform

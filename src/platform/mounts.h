@@ -9,6 +9,7 @@
 
 #include "base/result.h"
 
+/// What is mounted where. An Io error when the system doesn't tell.
 namespace platform {
 
 /// The folders in which the system mounts the drives that this person plugs in.

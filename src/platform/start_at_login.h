@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "base/result.h"
@@ -10,7 +9,7 @@
 namespace platform {
 
 /// What the system starts when the user logs in. The registration belongs to the system: the person can
-/// remove it there.
+/// remove it there. An Io error when its file can't be read or changed.
 struct LoginItem {
   std::string identifier;
   std::string name;

@@ -61,13 +61,11 @@ Result<> SelfProtection::build_baseline() {
   baseline_.clear();
   for (const std::filesystem::path& path : monitored_files_) {
     if (!files::facts(path).ok()) continue;
-    auto digest = hasher::sha256_file(path);
-    if (!digest.ok()) return error::config("Read " + path.string() + ": " + digest.error().message);
-    baseline_[text::valid_utf8(path.native())] = std::move(digest).value();
+    std::string digest = TRY(error::or_tell("Read " + path.string(), hasher::sha256_file(path)));
+    baseline_[text::valid_utf8(path.native())] = std::move(digest);
   }
-  const Result<> written = files::replace(baseline_path_, json::write_indented(record::to_json(baseline_)));
-  if (!written.ok()) return error::config("Write baseline: " + written.error().message);
-  return {};
+  return error::or_tell("Write baseline",
+                        files::replace(baseline_path_, json::write_indented(record::to_json(baseline_))));
 }
 
 IntegrityReport SelfProtection::verify_integrity() const {

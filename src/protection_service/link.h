@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/locked.h"
@@ -26,6 +27,10 @@ class ServiceLink {
 
   /// Whether the service carries the protection work. Does not talk to it.
   bool delegated();
+  /// For what only the service can do: fails with this sentence for the person while delegated() is false.
+  Result<> require(std::string_view otherwise) {
+    return delegated() ? Result<>() : error::config(std::string(otherwise));
+  }
 
   /// Asks the service for its status and keeps the answer. Waits for the service.
   void refresh();
@@ -52,9 +57,7 @@ class ServiceLink {
     if constexpr (std::is_void_v<T>) {
       return {};
     } else {
-      Result<T> value = record::from_json<T>(data);
-      if (value.ok()) return value;
-      return error::config("The protection service's answer could not be read: " + value.error().message);
+      return error::or_tell("The protection service's answer could not be read", record::from_json<T>(data));
     }
   }
 

@@ -14,8 +14,6 @@ namespace {
 /// In bytes; every usual disk takes as many.
 constexpr std::size_t kLongestName = 255;
 
-bool is_there(const std::filesystem::path& path) { return files::facts(path, files::Links::Refuse).ok(); }
-
 /// The names in their order; the first is the path itself. A long one is cut between two characters.
 std::filesystem::path name(const std::filesystem::path& path, int number) {
   if (number == 0) return path;
@@ -31,7 +29,7 @@ std::filesystem::path name(const std::filesystem::path& path, int number) {
 
 std::filesystem::path free_place(const std::filesystem::path& path) {
   int number = 0;
-  while (is_there(name(path, number))) ++number;
+  while (files::exists(name(path, number))) ++number;
   return name(path, number);
 }
 
@@ -43,7 +41,7 @@ bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
 }
 
 std::optional<std::filesystem::path> where_it_stands(const QuarantinedFile& file) {
-  for (int number = 0; is_there(name(file.path, number)); ++number) {
+  for (int number = 0; files::exists(name(file.path, number)); ++number) {
     if (stands_at(name(file.path, number), file)) return name(file.path, number);
   }
   return std::nullopt;

@@ -65,11 +65,7 @@ Result<> put_in_place(const std::filesystem::path& place, std::string_view id, c
 
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const QuarantinedFile file = TRY(vault.describe(id));
-  std::error_code failure;
-  std::filesystem::create_directories(file.path.parent_path(), failure);
-  if (failure) {
-    return error::quarantine("Failed to create restore dir: " + error::io(failure.value()).message);
-  }
+  TRY(or_tell("Failed to create restore dir", files::create_folder(file.path.parent_path())));
   const std::filesystem::path place = free_place(file.path);
   TRY(put_in_place(place, id, file, store, vault));
   return place;

@@ -68,7 +68,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
 
 /// Whether somebody who found the same file at the same time was faster.
 bool is_taken_already(const types::Detection& found, db::Database& store) {
-  return !files::facts(found.file, files::Links::Refuse).ok() &&
+  return !files::exists(found.file) &&
          store.took_from(found.threat.path, found.threat.detected_at).value_or(false);
 }
 

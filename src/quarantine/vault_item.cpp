@@ -21,14 +21,6 @@ bool is_item_id(std::string_view id) {
          std::ranges::all_of(id, [](char c) { return text::is_ascii_letter_or_digit(c) || c == '-'; });
 }
 
-bool stands_there(const std::filesystem::path& file) { return files::facts(file, files::Links::Refuse).ok(); }
-
-Result<> write_flushed(const std::filesystem::path& path, std::string_view content) {
-  const OpenFile file = TRY(files::create_new(path));
-  TRY(files::write_all(file, content));
-  return files::flush(file);
-}
-
 }  // namespace
 
 VaultItem::VaultItem(const std::filesystem::path& folder, const std::string& id)
@@ -52,7 +44,7 @@ Result<OpenFile> VaultItem::begin() const { return or_tell(kContentFailed, files
 
 Result<> VaultItem::finish(const OpenFile& content, const VaultMeta& meta) const {
   TRY(or_tell(kContentFailed, files::flush(content)));
-  TRY(or_tell(kMetaFailed, write_flushed(new_meta_, record::write(meta))));
+  TRY(or_tell(kMetaFailed, files::write_new(new_meta_, record::write(meta))));
   TRY(or_tell(kMetaFailed, files::rename(new_meta_, meta_)));
   TRY(or_tell(kContentFailed, files::rename(new_content_, content_)));
   return or_tell(kContentFailed, files::flush_folder(content_.parent_path()));
@@ -60,7 +52,7 @@ Result<> VaultItem::finish(const OpenFile& content, const VaultMeta& meta) const
 
 Result<VaultMeta> VaultItem::meta() const {
   if (!exists()) return error::quarantine("Vault file not found");
-  if (!stands_there(meta_)) return error::quarantine("Vault metadata not found");
+  if (!files::exists(meta_)) return error::quarantine("Vault metadata not found");
   const std::string written = TRY(or_tell("Failed to read meta", files::read(meta_, kLargestMeta)));
   return or_tell("Failed to parse meta", record::read<VaultMeta>(written));
 }
@@ -82,7 +74,7 @@ void remove_unfinished_items(const std::filesystem::path& folder) {
     std::filesystem::path content = entry.path();
     const std::filesystem::path kind = content.extension();
     content.replace_extension(".vault");
-    if (kind == ".new" || (kind == ".meta" && !stands_there(content))) unfinished.push_back(entry.path());
+    if (kind == ".new" || (kind == ".meta" && !files::exists(content))) unfinished.push_back(entry.path());
   }
   for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
 }

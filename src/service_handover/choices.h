@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <optional>
-#include <string>
 
 #include "protection/engines.h"
 #include "protection_service/transport.h"

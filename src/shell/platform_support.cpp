@@ -27,9 +27,7 @@ Result<> open_mac_settings(const std::string& pane) {
       {"files_and_folders", SettingsPane::FilesAndFolders}};
   const auto known = kPanes.find(pane);
   if (known == kPanes.end()) return error::config("No such settings page.");
-  const Result<> opened = platform::open_settings(known->second);
-  if (!opened.ok()) return error::config("Could not open System Settings: " + opened.error().message);
-  return {};
+  return error::or_tell("Could not open System Settings", platform::open_settings(known->second));
 }
 
 void add_commands(shell::Commands& commands) {

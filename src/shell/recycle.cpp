@@ -56,8 +56,7 @@ Result<> deletable(const std::string& path, std::string_view detected_at, const 
   if (kept.holds(path)) {
     return refuse(
         "Files in the system's, the programs' and Quelvane's own folders are not deleted from here. "
-        "Quarantine "
-        "it instead.");
+        "Quarantine it instead.");
   }
   const auto facts = files::facts(path, files::Links::Refuse);
   if (!facts.ok()) return refuse("It is no longer there.");

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "shell/desktop.h"
 
 /// The program's mark, drawn for the tray icon in each of these sizes.

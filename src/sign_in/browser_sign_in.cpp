@@ -23,8 +23,7 @@ std::string console_url() {
 }
 
 Result<> open_in_browser(shell::App& app, const std::string& path) {
-  const Result<> opened = app.desktop().open(console_url() + path);
-  return opened.ok() ? opened : error::config("Failed to open browser: " + opened.error().message);
+  return error::or_tell("Failed to open browser", app.desktop().open(console_url() + path));
 }
 
 /// Opens the console and waits until it sends the browser back.

@@ -6,7 +6,6 @@
 #include <fcntl.h>
 #include <list>
 #include <netinet/in.h>
-#include <optional>
 #include <poll.h>
 #include <sstream>
 #include <sys/socket.h>

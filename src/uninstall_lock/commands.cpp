@@ -14,6 +14,8 @@ namespace {
 
 using protection_service::ServiceLink;
 
+constexpr std::string_view kNoService =
+    "The uninstall password needs Quelvane's background service, which is not running.";
 constexpr std::size_t kShortest = 8;
 constexpr std::size_t kLongest = 128;
 
@@ -27,11 +29,6 @@ struct UninstallLockState {
                                                 record::field("on", &UninstallLockState::on),
                                                 record::field("managed", &UninstallLockState::managed));
 };
-
-Result<> require_service(ServiceLink& link) {
-  if (link.delegated()) return {};
-  return error::config("The uninstall password needs Quelvane's background service, which is not running.");
-}
 
 Result<> check_new_password(std::string_view password) {
   const std::size_t length = text::count_characters(password);
@@ -58,7 +55,7 @@ Result<UninstallLockState> status(ServiceLink& link) {
 
 Result<> set(ServiceLink& link, db::Database& store, const std::optional<std::string>& current,
              const std::string& password) {
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   TRY(check_new_password(password));
   const std::string account = TRY(store.get_setting("user_id")).value_or("");
   if (account.empty()) return error::config("Please sign in first.");
@@ -71,7 +68,7 @@ Result<> set(ServiceLink& link, db::Database& store, const std::optional<std::st
 }
 
 Result<> remove(ServiceLink& link, const std::string& current) {
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   const LockStatus in_force = TRY(lock_in_force(link));
   if (!in_force.on) return {};
   // Nobody can prove anything without it, so "Forgot it?" is the way out.
@@ -84,7 +81,7 @@ Result<> remove(ServiceLink& link, const std::string& current) {
 /// account.
 Result<> forgot(shell::App& app, ServiceLink& link, const std::shared_ptr<api::ApiClient>& client,
                 sign_in::Session& session, sign_in::PendingSignIn& pending) {
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   TRY(sign_in::sign_in(app, client, session, pending));
   const std::string token = client->get_token().value_or("");
   if (token.empty()) return error::config("Please sign in first.");

@@ -18,6 +18,8 @@ namespace updates {
 
 namespace {
 
+using namespace std::chrono_literals;
+
 std::shared_ptr<UpdateState> make_state(shell::App& app, const std::filesystem::path& program) {
   const shell::Context& context = app.context();
   return std::make_shared<UpdateState>(UpdateState::Services{
@@ -46,13 +48,6 @@ bool is_busy(const shell::App& app) {
          scan->status == types::ScanStatus::Paused;
 }
 
-/// Between 2 and 10 minutes, so that not every computer asks as it starts in the morning.
-std::chrono::seconds draw_first_wait() {
-  uint64_t drawn = 0;
-  fill_random(std::as_writable_bytes(std::span(&drawn, 1)));
-  return std::chrono::seconds(120 + drawn % 480);
-}
-
 }  // namespace
 
 Result<> start_updates(shell::App& app) {
@@ -71,7 +66,7 @@ Result<> start_updates(shell::App& app) {
   }));
   return app.tasks().start("", [state, feed_changed, program](const std::stop_token& stop) {
     remove_unfinished_updates(program);
-    follow_feed(*state, *feed_changed, draw_first_wait(), stop);
+    follow_feed(*state, *feed_changed, random_wait(120s, 599s), stop);
   });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "api/client.h"
+#include "base/keep_last.h"
 #include "base/text.h"
 #include "fleet/membership.h"
 #include "fleet/settings.h"
@@ -110,7 +111,7 @@ Result<> set_watcher_known(db::Database& store, const std::string& id, bool know
   return store.change_list<std::string>(kKnown, [&](Ids& ids) {
     std::erase(ids, id);
     if (known) ids.push_back(id);
-    if (ids.size() > kMost) ids.erase(ids.begin(), ids.end() - kMost);
+    keep_last(ids, kMost);
   });
 }
 

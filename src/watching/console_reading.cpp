@@ -13,22 +13,18 @@ namespace {
 constexpr std::size_t kMostItems = 200;
 constexpr std::size_t kMostNotRead = 20;
 
-std::string cut(const std::string& text, std::size_t longest) {
-  return std::string(text::first_characters(text, longest));
-}
-
 std::vector<WatcherReport> describe(const std::vector<Watcher>& watchers) {
   std::vector<WatcherReport> reports;
   for (const Watcher& watcher : watchers) {
     if (reports.size() == kMostItems) break;
     if (watcher.area == Area::ThisApp) continue;
-    reports.push_back({.id = cut(watcher.id, 200),
+    reports.push_back({.id = text::cut(watcher.id, 200),
                        .area = watcher.area,
                        .verdict = watcher.verdict,
-                       .title = cut(watcher.title, 300),
-                       .detail = cut(watcher.detail, 1000),
-                       .can = cut(watcher.can, 1000),
-                       .why = cut(watcher.why, 1000),
+                       .title = text::cut(watcher.title, 300),
+                       .detail = text::cut(watcher.detail, 1000),
+                       .can = text::cut(watcher.can, 1000),
+                       .why = text::cut(watcher.why, 1000),
                        .known = watcher.known});
   }
   return reports;
@@ -38,11 +34,11 @@ std::vector<LeftoverReport> describe(const std::vector<Leftover>& leftovers) {
   std::vector<LeftoverReport> reports;
   for (const Leftover& leftover : leftovers) {
     if (reports.size() == kMostItems) break;
-    reports.push_back({.id = cut(leftover.id, 200),
+    reports.push_back({.id = text::cut(leftover.id, 200),
                        .kind = leftover.kind,
-                       .title = cut(leftover.title, 300),
-                       .detail = cut(leftover.detail, 1000),
-                       .effect = cut(leftover.effect, 1000),
+                       .title = text::cut(leftover.title, 300),
+                       .detail = text::cut(leftover.detail, 1000),
+                       .effect = text::cut(leftover.effect, 1000),
                        .scope = leftover.scope});
   }
   return reports;
@@ -81,7 +77,7 @@ WatchingReport watching_report(const WatchReport& reading, times::Time now) {
       .watchers = describe(reading.watchers),
       .leftovers = describe(reading.leftovers)};
   for (const std::string& source : reading.not_read) {
-    if (report.not_read.size() < kMostNotRead) report.not_read.push_back(cut(source, 300));
+    if (report.not_read.size() < kMostNotRead) report.not_read.push_back(text::cut(source, 300));
   }
   keep_within_limit(report);
   return report;

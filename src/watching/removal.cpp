@@ -103,7 +103,7 @@ Result<RemovedView> put_back(db::Database& store, ServiceLink& link, const std::
   const std::vector<Removed> ours = read_removed(undo_file);
   if (std::ranges::find(ours, id, &Removed::id) != ours.end())
     return error::config("What's Watching puts things back on Windows only.");
-  if (!link.delegated()) return error::config(kNoService);
+  TRY(link.require(kNoService));
   const RemovedView item = TRY(link.call<RemovedView>({"leftovers_undo", {{"id", id}}}));
   tell(store, item.watching ? "watcher.restored" : "leftover.restored", item);
   return item;

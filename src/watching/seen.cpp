@@ -1,7 +1,6 @@
 #include "watching/seen.h"
 
 #include <algorithm>
-#include <fmt/format.h>
 #include <unordered_map>
 
 #include "base/hasher.h"

@@ -15,6 +15,10 @@ namespace {
 
 using protection_service::ServiceLink;
 
+constexpr std::string_view kNoService =
+    "Web Protection needs Quelvane's background service, which is not running. Restart the computer, then "
+    "try again.";
+
 /// How web protection stands. Its status is the service's own, for the page alone.
 struct WebProtectionView {
   bool available = false;
@@ -25,13 +29,6 @@ struct WebProtectionView {
                                                 record::field("status", &WebProtectionView::status),
                                                 record::field("goes_past", &WebProtectionView::goes_past));
 };
-
-Result<> require_service(ServiceLink& link) {
-  if (link.delegated()) return {};
-  return error::config(
-      "Web Protection needs Quelvane's background service, which is not running. "
-      "Restart the computer, then try again.");
-}
 
 Result<WebProtectionView> view(ServiceLink& link) {
   if (!link.delegated()) return WebProtectionView();
@@ -44,32 +41,30 @@ Result<WebProtectionView> view(ServiceLink& link) {
 }
 
 Result<Json> switch_protection(ServiceLink& link, bool on) {
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   return link.call<Json>({"web_protection", {{"mode", on ? "on" : "off"}}});
 }
 
 Result<std::string> check(ServiceLink& link, const std::stop_token& stop) {
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   return check_filter(stop);
 }
 
 Result<> allow_site(ServiceLink& link, const std::string& host, bool allow) {
   constexpr std::size_t kLongestName = 253;
   if (host.size() > kLongestName) return error::config("That is not a website's name.");
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   return link.call({"web_allow", {{"host", host}, {"allow", allow}}});
 }
 
 Result<> forget_stopped_sites(ServiceLink& link) {
-  TRY(require_service(link));
+  TRY(link.require(kNoService));
   return link.call({"web_forget"});
 }
 
 /// One that is always stopped: a browser that shows it goes past web protection.
 Result<> open_test_site(shell::App& app) {
-  const Result<> opened = app.desktop().open(kWebTestUrl);
-  if (!opened.ok()) return error::config("The browser did not open: " + opened.error().message);
-  return {};
+  return error::or_tell("The browser did not open", app.desktop().open(kWebTestUrl));
 }
 
 }  // namespace

@@ -19,8 +19,7 @@ Result<Verdict> check_website(Turns& turns, const api::ApiClient& service, const
 
 Result<> open_for_website(shell::Desktop& desktop, Place place) {
   if (place != Place::SignIn) return error::config("These settings are on Windows only.");
-  const Result<> opened = desktop.open(sign_in_address());
-  return opened.ok() ? opened : error::config("The browser did not open: " + opened.error().message);
+  return error::or_tell("The browser did not open", desktop.open(sign_in_address()));
 }
 
 }  // namespace

@@ -10,10 +10,10 @@
 #include <unordered_set>
 
 #include "db/database.h"
-#include "eicar.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
+#include "harmful_files.h"
 #include "protection/monitors/file_watcher.h"
 #include "quarantine/vault.h"
 #include "runs.h"

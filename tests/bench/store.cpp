@@ -1,6 +1,4 @@
 // Measures the store, each case against its yardstick in the same run. Works in the current home's folder.
-#include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <fmt/format.h>
 #include <fstream>

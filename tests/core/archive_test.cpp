@@ -9,8 +9,8 @@
 #include <thread>
 
 #include "db/database.h"
-#include "eicar.h"
 #include "engine/yara.h"
+#include "harmful_files.h"
 #include "private_folder.h"
 #include "zip_fixture.h"
 

@@ -23,10 +23,9 @@ constexpr std::size_t kLarge = 100 * 1024;
 class FileSearch : public testing::Test {
  protected:
   path put(const path& name, const std::string& content, int age = 0) {
-    std::filesystem::create_directories((top_ / name).parent_path());
-    files::replace(top_ / name, content).value();
-    files::set_modified(*files::open_regular(top_ / name), long_ago_ - std::chrono::hours(age)).value();
-    return top_ / name;
+    const path file = put_file(top_ / name, content);
+    files::set_modified(*files::open_regular(file), long_ago_ - std::chrono::hours(age)).value();
+    return file;
   }
   SearchTerms terms(std::function<void(const Progress&)> tell = [](const auto&) {}) {
     return {recycle::Protected({top_ / "kept"}), stop_.get_token(), std::move(tell)};

@@ -7,12 +7,13 @@
 #include <thread>
 
 #include "db/database.h"
-#include "eicar.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
+#include "harmful_files.h"
 #include "private_folder.h"
 #include "quarantine/vault.h"
+#include "soon.h"
 
 namespace {
 
@@ -35,20 +36,9 @@ class FileWatcherTest : public testing::Test {
   Result<> start() { return watcher_.start_with_paths({downloads_}, services_); }
 
   std::filesystem::path write(const std::string& name, const std::string& content) {
-    const auto path = downloads_ / name;
-    std::filesystem::create_directories(path.parent_path());
-    std::ofstream(path) << content;
-    return path;
+    return put_file(downloads_ / name, content);
   }
 
-  /// Whether it comes true; a slow computer gets its time.
-  static bool soon(const std::function<bool()>& is_true) {
-    for (int i = 0; i < 1000; ++i) {
-      if (is_true()) return true;
-      std::this_thread::sleep_for(10ms);
-    }
-    return false;
-  }
   static bool vanishes(const std::filesystem::path& path) {
     return soon([&] { return !std::filesystem::exists(path); });
   }

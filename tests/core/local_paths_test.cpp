@@ -1,13 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "private_folder.h"
 #include "shell/recycle.h"
 #include "shell/reveal.h"
 
 namespace {
 
 using recycle::Protected;
-namespace reveal = reveal;
 
 TEST(LocalPaths, AreWholePathsOnADrive) {
   for (const char* local : {"C:\\Users\\a.txt", "z:/x", "C:\\", "C:\\a\\..\\b"}) {

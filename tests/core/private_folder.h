@@ -2,8 +2,10 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include "platform/program.h"
 
@@ -29,3 +31,10 @@ class PrivateFolder {
  private:
   std::filesystem::path path_;
 };
+
+/// Writes a file, with the folders to it, and gives its path.
+inline std::filesystem::path put_file(const std::filesystem::path& path, std::string_view content) {
+  std::filesystem::create_directories(path.parent_path());
+  std::ofstream(path) << content;
+  return path;
+}

@@ -5,9 +5,9 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
-#include <thread>
 
 #include "private_folder.h"
+#include "soon.h"
 
 namespace {
 
@@ -42,12 +42,12 @@ TEST(RunningProcesses, AreToldWithTheirWholeNamesWhateverIsInThem) {
     const fs::path program = folder.path() / name;
     fs::copy_file("/bin/sleep", program);
     const Running running(program);
-    auto found = running.found();
+    std::optional<platform::Process> found;
     // The whole name comes from the command line, which the system knows a moment after the start.
-    for (int i = 0; i < 200 && found && found->name != name; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    soon([&] {
       found = running.found();
-    }
+      return !found || found->name == name;
+    });
     ASSERT_TRUE(found) << name;
     EXPECT_EQ(found->name, name);
     EXPECT_EQ(found->executable, program);

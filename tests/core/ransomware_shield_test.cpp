@@ -1,6 +1,5 @@
 #include "protection/monitors/ransomware_shield.h"
 
-#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
@@ -29,10 +28,6 @@ class RansomwareShieldTest : public PrivateStore {
     tasks_.stop();
   }
 
-  static void write(const std::filesystem::path& file, const std::string& content) {
-    std::filesystem::create_directories(file.parent_path());
-    std::ofstream(file) << content;
-  }
   /// Everything that the shell does in the documents' folder.
   void run(const std::string& command) const {
     const std::string all = "cd '" + documents_.native() + "' && { " + command + "; } > /dev/null 2>&1";
@@ -58,7 +53,7 @@ std::string numbered(const std::string& name, int number) { return name + std::t
 
 TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
   const auto write_all = [&](const std::string& content) {
-    for (int i = 0; i < 20; ++i) write(documents_ / numbered("letter", i), content);
+    for (int i = 0; i < 20; ++i) put_file(documents_ / numbered("letter", i), content);
   };
   write_all(std::string(5000, 'a'));
   EXPECT_THAT(alerts_in_the_end(), IsEmpty());
@@ -81,7 +76,7 @@ TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
 TEST_F(RansomwareShieldTest, ThreeRandomFilesWithTheNamesOfRansomwareAreEnough) {
   for (int i = 0; i < 3; ++i) {
     const auto photo = documents_ / numbered("photo", i);
-    write(photo, "\xFF\xD8\xFF" + random_bytes(5000));
+    put_file(photo, "\xFF\xD8\xFF" + random_bytes(5000));
     std::filesystem::rename(photo, photo.native() + ".jpg.locked");
   }
   EXPECT_THAT(alerts_in_the_end(), SizeIs(1));
@@ -91,8 +86,8 @@ TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
   // An office program writes the new document beside the old one and renames it.
   for (int i = 0; i < 20; ++i) {
     const auto document = documents_ / "office" / (numbered("report", i) + ".docx");
-    write(document, "old");
-    write(document.native() + ".tmp", zip_fixture({{"word/document.xml", random_bytes(5000)}}));
+    put_file(document, "old");
+    put_file(document.native() + ".tmp", zip_fixture({{"word/document.xml", random_bytes(5000)}}));
     std::filesystem::rename(document.native() + ".tmp", document);
   }
   run("mkdir project && cd project && git init && for i in $(seq 30); do "

@@ -2,14 +2,14 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <random>
-#include <thread>
 
-#include "eicar.h"
+#include "harmful_files.h"
 #include "private_engines.h"
 #include "service_handover/following.h"
 #include "service_handover/handover.h"
 #include "service_handover/new_findings.h"
 #include "service_handover/old_vault.h"
+#include "soon.h"
 #include "test_clock.h"
 
 namespace {
@@ -324,7 +324,7 @@ TEST_F(FollowingTheService, ExactlyOneSideProtectsAndNoFileIsMissed) {
     std::ranges::set_difference(ours, *found_.lock_anyway(), std::inserter(missed, missed.end()));
     return missed;
   };
-  for (int i = 0; i < 2000 && !missed().empty(); ++i) std::this_thread::sleep_for(10ms);
+  soon([&] { return missed().empty(); });
   EXPECT_THAT(missed(), IsEmpty());
 }
 

@@ -109,10 +109,7 @@ TEST(SetupChecks, NameWhatOthersCanReach) {
 /// A made-up computer, by its files.
 class MadeUpComputer : public testing::Test {
  protected:
-  void write(const fs::path& file, const std::string& content) {
-    fs::create_directories((root_ / file).parent_path());
-    files::replace(root_ / file, content).value();
-  }
+  void write(const fs::path& file, const std::string& content) { put_file(root_ / file, content); }
   void link(const fs::path& file, const fs::path& target) {
     fs::create_directories((root_ / file).parent_path());
     fs::create_symlink(target, root_ / file);
@@ -238,9 +235,7 @@ TEST_F(MadeUpComputer, GuestUser) {
 class TempFolder : public testing::Test {
  protected:
   fs::path make(const std::string& name, const std::string& content = "12345") {
-    fs::create_directories((top_ / name).parent_path());
-    files::replace(top_ / name, content).value();
-    return top_ / name;
+    return put_file(top_ / name, content);
   }
   std::string check(std::chrono::nanoseconds longest = 12s) {
     return told({temp_files_check({folder_.path() / "none", top_}, {}, longest)}, "temp_files");

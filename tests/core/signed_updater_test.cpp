@@ -7,7 +7,6 @@
 #include <sys/mount.h>
 
 #include "apart.h"
-#include "file_steps.h"
 #include "maker.h"
 #include "private_folder.h"
 #include "small_server.h"

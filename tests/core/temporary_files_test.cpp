@@ -22,11 +22,7 @@ times::Time tomorrow() { return times::now() + 24h; }
 
 class TemporaryFiles : public testing::Test {
  protected:
-  std::filesystem::path make(const std::filesystem::path& name) {
-    std::filesystem::create_directories((top_ / name).parent_path());
-    files::replace(top_ / name, "12345").value();
-    return top_ / name;
-  }
+  std::filesystem::path make(const std::filesystem::path& name) { return put_file(top_ / name, "12345"); }
 
   PrivateFolder folder_;
   const std::filesystem::path top_ = folder_.path() / "tmp";

@@ -1,7 +1,5 @@
-#include <filesystem>
 #include <gmock/gmock.h>
 
-#include "base/files.h"
 #include "private_folder.h"
 #include "small_server.h"
 #include "web_protection/browsers.h"
@@ -37,9 +35,7 @@ TEST(HostName, IsAWebsitesOrNone) {
 class BrowsersTest : public testing::Test {
  protected:
   void write(const std::string& file, const std::string& content) const {
-    const std::filesystem::path path = folder_.path() / file;
-    std::filesystem::create_directories(path.parent_path());
-    files::replace(path, content).value();
+    put_file(folder_.path() / file, content);
   }
   std::vector<std::string> found() const {
     std::vector<std::string> names;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "private_store.h"
+#include "soon.h"
 
 namespace {
 
@@ -72,8 +73,10 @@ TEST_F(WebcamGuardTest, RemembersUsesAndTellsOfThoseNotAllowed) {
     return uses;
   });
   guard.start(store).value();
-  while (guard.get_recent_events().empty() || guard.get_recent_events().back().process_name != "mine.exe")
-    std::this_thread::sleep_for(1ms);
+  EXPECT_TRUE(soon([&] {
+    const auto events = guard.get_recent_events();
+    return !events.empty() && events.back().process_name == "mine.exe";
+  }));
   guard.stop();
   EXPECT_FALSE(guard.is_running());
   const auto events = guard.get_recent_events();

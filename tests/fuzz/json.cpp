@@ -1,7 +1,5 @@
 #include "base/json.h"
 
-#include <string_view>
-
 /// What was read is written and reads back the same.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const auto value = json::parse({reinterpret_cast<const char*>(data), size});

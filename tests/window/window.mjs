@@ -4,6 +4,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createServer } from "node:net";
 import { build } from "../driver/driver.mjs";
+import { until } from "../until.mjs";
 
 export const program = join(build, "bin/quelvane");
 
@@ -23,22 +24,7 @@ export function environmentOf(home) {
   return { ...environment, HOME: home };
 }
 
-/** Asks again and again until the answer is truthy; after some seconds it fails with the last one. */
-export async function until(what, ask, seconds = 20) {
-  const deadline = Date.now() + seconds * 1000;
-  for (;;) {
-    let answer;
-    try {
-      answer = await ask();
-    } catch (error) {
-      answer = undefined;
-      if (Date.now() > deadline) throw error;
-    }
-    if (answer) return answer;
-    if (Date.now() > deadline) throw new Error(`waited in vain until ${what}`);
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
-}
+export { until };
 
 /** Makes a script the home's browser: it goes where it is sent, and nobody sees it. */
 export function installBrowser(home) {

@@ -1,6 +1,5 @@
 #include "platform/linux/disk_encryption.h"
 
-#include <algorithm>
 #include <glib.h>
 
 #include "base/files.h"
@@ -16,18 +15,14 @@ namespace fs = std::filesystem;
 /// The folder that tells of the device on which this path lies.
 std::optional<fs::path> device_of(const fs::path& path, const std::vector<Mount>& mounts,
                                   const fs::path& root) {
-  const Mount* nearest = nullptr;
-  for (const Mount& mount : mounts) {
-    if (std::ranges::mismatch(mount.point, path).in1 != mount.point.end()) continue;
-    if (nearest == nullptr || mount.point.native().size() >= nearest->point.native().size()) nearest = &mount;
-  }
-  if (nearest == nullptr) return std::nullopt;
+  const Mount* mount = mount_of(mounts, path);
+  if (mount == nullptr) return std::nullopt;
   std::error_code missing;
-  fs::path found = fs::canonical(root / "sys/dev/block" / nearest->device, missing);
+  fs::path found = fs::canonical(root / "sys/dev/block" / mount->device, missing);
   if (!missing) return found;
   // btrfs has a made-up number. Its device may go by another name: /dev/mapper/home is a link to /dev/dm-1.
-  if (!nearest->source.starts_with("/dev/")) return std::nullopt;
-  const fs::path device = fs::canonical(root / nearest->source.substr(1), missing);
+  if (!mount->source.starts_with("/dev/")) return std::nullopt;
+  const fs::path device = fs::canonical(root / mount->source.substr(1), missing);
   if (!missing) found = fs::canonical(root / "sys/class/block" / device.filename(), missing);
   return missing ? std::nullopt : std::optional(found);
 }

@@ -180,7 +180,7 @@ std::vector<std::string> places_of(const Subscription& subscription, const Folde
 }
 
 bool lies_in_any(const std::string& path, const std::vector<std::string>& places) {
-  return std::ranges::any_of(places, [&](const std::string& place) { return lies_in(path, place); });
+  return std::ranges::any_of(places, [&](const std::string& place) { return files::lies_in(path, place); });
 }
 
 /// No lock is held during the calls.

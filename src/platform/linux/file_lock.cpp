@@ -7,8 +7,7 @@
 namespace platform {
 
 Result<OpenFile> lock_file(const std::filesystem::path& path) {
-  OpenFile file(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
-  if (file.number() < 0) return error::io(errno);
+  OpenFile file = TRY(files::opened(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600)));
   while (::flock(file.number(), LOCK_EX) != 0) {
     if (errno != EINTR) return error::io(errno);
   }

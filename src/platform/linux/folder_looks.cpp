@@ -52,7 +52,7 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std
   };
   looks_[tree].push_back({top, is_same(top) ? since.moment : kAlways});
   for (const std::string& mount : mounts_) {
-    if (mount != top && lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
+    if (mount != top && files::lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
@@ -139,7 +139,7 @@ void FolderTrees::failed(const Look& look, int system_error) {
   const times::Time since = look.since == kAlways ? settled_ : look.since;
   keep_untold(since);
   for (const auto& [top, place] : tops_) {
-    if (!lies_in(look.folder, place)) continue;
+    if (!files::lies_in(look.folder, place)) continue;
     failures_.try_emplace(place, Failure{look.folder, watch_error(system_error), since});
   }
 }
@@ -187,7 +187,7 @@ void FolderTrees::look_for_other_folders() {
   for (const std::string& mount : changed) {
     if (!is_top(mount)) numbers_.erase(mount);
     const bool is_ours =
-        std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(mount, top.second); });
+        std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(mount, top.second); });
     if (!is_ours || is_top(mount) || is_watched(mount)) continue;
     forget_tree(mount);
     look_at(mount, kAlways);

@@ -20,8 +20,7 @@ constexpr auto kClockSlack = 100ms;
 }  // namespace
 
 Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out) {
-  OpenFile queue(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
-  if (queue.number() < 0) return error::io(errno);
+  OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
   trees.mounts_ = mounts_of_disks().value_or({});
@@ -61,7 +60,7 @@ void FolderTrees::forget_tree(const std::string& folder) {
 /// What lies in another top stays.
 void FolderTrees::stop_watching(const std::string& folder) {
   const auto is_wanted = [&](const std::string& path) {
-    return std::ranges::any_of(tops_, [&](const auto& top) { return lies_in(path, top.second); });
+    return std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(path, top.second); });
   };
   for (const int watch : folders_.within(folder)) {
     if (!is_wanted(*folders_.folder_of(watch))) forget_watch(watch);
@@ -129,8 +128,9 @@ void FolderTrees::handle_folder(const inotify_event& event, const std::string& p
 
 void FolderTrees::folder_renamed(const std::string& from, const std::string& to) {
   events_.push_back({FileEventKind::FolderRenamed, to, from});
-  const bool is_news_to_somebody = std::ranges::any_of(
-      tops_, [&](const auto& top) { return lies_in(to, top.second) && !lies_in(from, top.second); });
+  const bool is_news_to_somebody = std::ranges::any_of(tops_, [&](const auto& top) {
+    return files::lies_in(to, top.second) && !files::lies_in(from, top.second);
+  });
   if (is_news_to_somebody || !folders_.has(from)) {
     forget_tree(from);
     return look_at(to, kAlways);

@@ -31,12 +31,9 @@ AppError refusal(GError* error) {
 /// processes of the session share it.
 Result<OpenFile> lock_for_adding(const std::string& service, const std::stop_token& stop) {
   const std::filesystem::path folder = g_get_user_runtime_dir();
-  std::error_code failure;
-  std::filesystem::create_directories(folder, failure);
-  if (failure) return error::io(failure.value());
-  OpenFile lock(::open((folder / (service + ".keychain.lock")).c_str(),
-                       O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
-  if (lock.number() < 0) return error::io(errno);
+  TRY(files::create_folder(folder));
+  OpenFile lock = TRY(files::opened(::open((folder / (service + ".keychain.lock")).c_str(),
+                                           O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600)));
   while (::flock(lock.number(), LOCK_EX | LOCK_NB) != 0) {
     if (errno != EWOULDBLOCK && errno != EINTR) return error::io(errno);
     if (stop.stop_requested()) return error::config("another process is using it");

@@ -33,10 +33,6 @@ bool is_drive(const Mount& mount) {
          std::filesystem::is_directory(mount.point, unreadable);
 }
 
-bool holds(const std::filesystem::path& folder, const std::filesystem::path& path) {
-  return std::ranges::mismatch(folder, path).in1 == folder.end();
-}
-
 std::optional<Space> space_of(const std::filesystem::path& mounted_at) {
   struct statvfs found {};
   if (::statvfs(mounted_at.c_str(), &found) != 0) return std::nullopt;
@@ -87,14 +83,9 @@ std::vector<Drive> drives() {
 
 std::optional<Space> drive_space(const std::filesystem::path& path) {
   const std::vector<Mount> mounts = read_mounts().value_or({});
-  const Mount* nearest = nullptr;
-  for (const Mount& mount : mounts) {
-    if (!holds(mount.point, path)) continue;
-    // Of two at one place, the later one covers the other.
-    if (nearest == nullptr || mount.point.native().size() >= nearest->point.native().size()) nearest = &mount;
-  }
-  if (nearest == nullptr || !has_disk(*nearest)) return std::nullopt;
-  return space_of(nearest->point);
+  const Mount* mount = mount_of(mounts, path);
+  if (mount == nullptr || !has_disk(*mount)) return std::nullopt;
+  return space_of(mount->point);
 }
 
 }  // namespace platform

@@ -96,8 +96,8 @@ void take_launch(const OpenFile& listening, const SingleInstance::SecondLaunch& 
 Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesystem::path& folder,
                                                               const std::vector<std::string>& arguments) {
   TRY(files::create_private_folder(folder));
-  OpenFile lock(::open((folder / "instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-  if (lock.number() < 0) return error::io(errno);
+  OpenFile lock =
+      TRY(files::opened(::open((folder / "instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)));
 
   // Between the other's lock and its socket, and while it ends, there is a moment with one and not the other.
   const auto deadline = std::chrono::steady_clock::now() + kLongestEnd;

@@ -47,9 +47,7 @@ Result<bool> starts_at_login(const LoginItem& item) {
 
 Result<> start_at_login(const LoginItem& item) {
   const std::filesystem::path file = TRY(entry_file(item));
-  std::error_code failure;
-  std::filesystem::create_directories(file.parent_path(), failure);
-  if (failure) return error::io(failure.value());
+  TRY(files::create_folder(file.parent_path()));
   return files::replace(file,
                         fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} {}\n", item.name,
                                     exec_argument(TRY(program_file()).string()), item.argument));

