@@ -67,9 +67,11 @@ test("what came of a report that was asked for shows at once", async () => {
   });
   await open(<Organisation />);
   await act(async () => button("Report now").click());
+  expect(button("Reporting…").disabled).toBe(true);
   answers.fleet_status = { ...member, last_error: "Last report failed: Not today." };
   await act(() => vi.advanceTimersByTimeAsync(1000));
   screen.getByText("Last report failed: Not today.");
+  expect(button("Report now").disabled).toBe(false);
 });
 
 test("leaving asks first, says why it failed, and shows what the console could not be told", async () => {
