@@ -118,11 +118,11 @@ FileScanResult scan_file(const std::filesystem::path& path, const Examiners& wit
 }
 
 void scan_files(std::span<ScannedFile> files, const Examiners& with,
-                const std::function<void(std::size_t)>& before) {
+                const std::function<bool(std::size_t)>& may_go_on) {
   constexpr uint64_t kLargestSmallFile = 128 * 1024;
   SmallFiles small(with.stop);
   for (std::size_t place = 0; place < files.size() && !with.stop.stop_requested(); ++place) {
-    before(place);
+    while (!may_go_on(place)) small.finish();
     on_its_own(files[place], [&](ScannedFile& file) {
       Begun begun{file, Examination(file.path, with)};
       Examination& examination = begun.examination;
