@@ -89,9 +89,11 @@ class SmallFiles {
     room_ = whole_room();
   }
 
-  /// They stay open, and a program may open a thousand files: on each processor a scan has a thread.
+  /// They stay open, so all threads of a scan together take a quarter of what the program may open. A scan
+  /// has a thread on each processor.
   static std::size_t most_fetched() {
-    static const std::size_t most = 256 / std::max(1u, std::thread::hardware_concurrency());
+    static const std::size_t most = std::min<std::size_t>(platform::most_open_files() / 4, 256) /
+                                    std::max(1u, std::thread::hardware_concurrency());
     return most;
   }
 
