@@ -194,6 +194,9 @@ class ScanRun {
   /// Quarantines what is certainly malicious and reports everything else.
   void record_detection(types::Detection detection, types::Verdict verdict) {
     if (stop_.stop_requested()) return;
+    // The look at the file may be minutes old, and the person may have decided on it since.
+    const db::Database& store = services_.store;
+    if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
     const auto before = found_before_.find(detection.file.native());
     if (before != found_before_.end()) detection.threat.id = before->second;
     const types::ThreatInfo& threat = detection.threat;

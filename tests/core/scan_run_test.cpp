@@ -172,6 +172,18 @@ TEST_F(ScanRun, LeavesAFindingOpenThatIsNewerThanItsLookAtTheFile) {
   EXPECT_THAT(store_->unresolved_findings().value(), SizeIs(1));
 }
 
+TEST_F(ScanRun, HeedsWhatThePersonAllowsAfterTheLookAtTheFile) {
+  write("1.com", eicar());
+  write("2.com", eicar());
+  services_.quarantine = [&](const types::Detection& found, std::string_view) {
+    quarantined_.push_back(found.file);
+    return store_->exclude_folder(files_.native()).ok();
+  };
+  scan("custom");
+  EXPECT_THAT(quarantined_, SizeIs(1));
+  EXPECT_THAT(now().threats, SizeIs(1));
+}
+
 TEST_F(ScanRun, ClosesEarlierFindingsOnlyAfterAFullLook) {
   const std::string clean = write("clean.txt", "clean");
   const std::string secret =
