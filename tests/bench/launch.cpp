@@ -21,7 +21,7 @@ constexpr int kRuns = 9;
 
 /// Looks at one line through the menu's first item, whose ground is lighter than the window's.
 bool is_drawn(Display* display) {
-  constexpr int kWidth = 1200, kHeight = 800, kIntoMenu = 150, kIntoItem = 138, kLength = 40;
+  constexpr int kWidth = 1200, kHeight = 800, kIntoMenu = 150, kIntoItem = 50, kLength = 40;
   constexpr unsigned long kBlue = 0xff, kGroundBlue = 0x1a;
   const int screen = DefaultScreen(display);
   const int left = (DisplayWidth(display, screen) - kWidth) / 2;

@@ -12,7 +12,7 @@ constexpr std::string_view kPage = R"html(<!doctype html>
 <html><head><meta charset="utf-8"><title>Static</title><style>
 body { margin: 0; background: #0a0e1a; color: #eef1f8; font: 13px sans-serif; display: flex }
 nav { width: 216px; height: 100vh; border-right: 1px solid #1b2233 }
-nav p { margin: 132px 8px 0; padding: 6px 36px; height: 18px; background: #1a2135 }
+nav p { margin: 44px 8px 0; padding: 6px 36px; height: 18px; background: #1a2135 }
 main { padding: 70px 46px }
 </style></head><body><nav><p>Dashboard</p></nav><main><h1>Dashboard</h1></main></body></html>)html";
 

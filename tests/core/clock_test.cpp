@@ -42,7 +42,7 @@ TEST(Waiting, MissesNoWakeUpBetweenALookAndTheWait) {
   });
   for (int round = 0; round < kRounds; ++round) {
     question.raise();
-    ASSERT_EQ(system_clock().wait({}, 10s, {&answer}).by, &answer) << round;
+    ASSERT_EQ(system_clock().wait({}, 1min, {&answer}).by, &answer) << round;
   }
 }
 

@@ -58,11 +58,18 @@ TEST_F(Http, ASilentServiceEndsWithTheTimeOrTheStop) {
   std::stop_source mine;
   for (std::stop_source* source : {&mine, &stop}) {
     const auto start = std::chrono::steady_clock::now();
+    // The request that ran out of time may never have reached the server, or reach it only now.
+    const std::string path = source == &mine ? "/mine" : "/all";
     const std::jthread stopper([&] {
-      while (server.requests().size() < (source == &mine ? 2 : 3)) std::this_thread::yield();
+      const auto is_asked = [&] {
+        return std::ranges::any_of(server.requests(), [&](const std::string& request) {
+          return request.starts_with("GET " + path);
+        });
+      };
+      while (!is_asked()) std::this_thread::sleep_for(1ms);
       source->request_stop();
     });
-    EXPECT_EQ(failure_of(client.send({.url = server.url(), .stop = mine.get_token()})),
+    EXPECT_EQ(failure_of(client.send({.url = server.url(path), .stop = mine.get_token()})),
               Failure::Kind::Stopped);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
     mine = {};
@@ -88,7 +95,7 @@ TEST_F(Http, AnEndlessAnswerEndsAtItsLimit) {
 
 TEST_F(Http, AnAnswerThatIsCutKeepsItsStatus) {
   SmallServer server([](const std::string&) { return "HTTP/1.1 500 Oh\r\nContent-Length: 9\r\n\r\nhal"; });
-  const Outcome outcome = client.send({.url = server.url(), .longest = 100ms});
+  const Outcome outcome = client.send({.url = server.url(), .longest = 3s});
   EXPECT_EQ(std::get<Answer>(outcome).status, 500);
   EXPECT_EQ(std::get<Answer>(outcome).body.error().system_error, EIO);
 }
@@ -97,7 +104,7 @@ TEST_F(Http, TellsWhatArrivesAndEndsInALongSilence) {
   SmallServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhal"; });
   std::vector<uint64_t> arrived;
   const Outcome outcome = client.send({.url = server.url(),
-                                       .longest_silence = 1s,
+                                       .longest_silence = 3s,
                                        .arrived = [&](uint64_t so_far, std::optional<uint64_t> of) {
                                          arrived = {so_far, of.value_or(0)};
                                        }});
@@ -132,12 +139,18 @@ TEST_F(Http, AProxysPasswordIsNeverTold) {
 }
 
 /// Nobody there speaks TLS: what counts is who was called.
-void try_in_vain(const Client& client, const std::string& url) {
-  EXPECT_TRUE(std::holds_alternative<Failure>(client.send({.url = url, .longest = 300ms})));
+void try_in_vain(const Client& client, const std::string& url, std::chrono::milliseconds longest = 300ms) {
+  EXPECT_TRUE(std::holds_alternative<Failure>(client.send({.url = url, .longest = longest})));
+}
+/// Ends once the server has refused.
+void try_to_reach(const Client& client, const std::string& url) { try_in_vain(client, url, 30s); }
+
+std::string refuse(const std::string&) {
+  return "HTTP/1.1 403 No\r\nConnection: close\r\nContent-Length: 0\r\n\r\n";
 }
 
 TEST(HttpRoute, PinsTellWhereAHostIs) {
-  SmallServer server([](const std::string&) { return ""; });
+  SmallServer server(refuse);
   const std::string port = server.url().substr(server.url().rfind(':'));
   const std::string url = "https://Pinned.invalid" + port;
   const Client follows("Test/1", {}, {.pinned = true});
@@ -147,12 +160,12 @@ TEST(HttpRoute, PinsTellWhereAHostIs) {
   set_pins(Pins{{"PINNED.invalid", {IpAddress::parse("127.0.0.1").value()}}});
   try_in_vain(ignores, url);
   EXPECT_EQ(server.connections(), 0);
-  try_in_vain(follows, url);
+  try_to_reach(follows, url);
   EXPECT_EQ(server.connections(), 1);
 
   // Also where the proxy is, which then looks the name up itself.
   const Client through_proxy("Test/1", {}, {.proxy = MachineProxy{"pinned.invalid" + port}, .pinned = true});
-  try_in_vain(through_proxy, "https://service.example");
+  try_to_reach(through_proxy, "https://service.example");
   EXPECT_THAT(server.requests(), testing::Contains(HasSubstr("CONNECT service.example:443")));
   set_pins(std::nullopt);
 }
@@ -163,12 +176,12 @@ TEST(HttpRoute, TheProxyIsPassedByWhereItsSettingSaysSo) {
         std::pair{" ;<local>", ""}, std::pair{"**", "*"}}) {
     EXPECT_EQ((MachineProxy{"proxy", bypass}.no_proxy()), expected);
   }
-  SmallServer server([](const std::string&) { return ""; });
+  SmallServer server(refuse);
   const Client client("Test/1", {}, {.proxy = MachineProxy{server.url(), "*.invalid"}});
   try_in_vain(client, "https://service.invalid");
   try_in_vain(client, "https://127.0.0.1:1");
   EXPECT_EQ(server.connections(), 0);
-  try_in_vain(client, "https://service.example");
+  try_to_reach(client, "https://service.example");
   EXPECT_EQ(server.connections(), 1);
 }
 

@@ -30,13 +30,16 @@ TEST(PathQueue, GivesEveryPathOnceAndProgramsFirst) {
   queue.push("/b/program", true);
   queue.push_first("/a/again");
   queue.push_first("/a/known");
-  queue.push_later("/a/later", Moment::clock::now() + 50ms);
+  queue.push_later("/a/later", Moment::clock::now() + 1h);
   EXPECT_TRUE(queue.is_urgent());
   EXPECT_THAT(take_all(queue), ElementsAre("/a/known", "/a/again", "/b/program", "/c/program", "/a/text"));
   EXPECT_FALSE(queue.is_urgent());
   queue.push("/a/text", false);
   EXPECT_THAT(take_all(queue), ElementsAre("/a/text"));
-  EXPECT_EQ(queue.next({}, std::nullopt), "/a/later");
+  queue.push_later("/a/sooner", Moment::clock::now() + 50ms);
+  std::optional<std::string> sooner;
+  while (!sooner) sooner = queue.next({}, std::nullopt);
+  EXPECT_EQ(sooner, "/a/sooner");
 }
 
 TEST(PathQueue, WhatWaitsFollowsItsFolder) {
@@ -58,7 +61,7 @@ TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {
   queue.push("/log", false);
   queue.next({}, std::nullopt);
   queue.push("/log", false);  // it also changes while it is scanned
-  std::this_thread::sleep_for(20ms);
+  std::this_thread::sleep_for(200ms);
   const Moment since = Moment::clock::now();
   EXPECT_THAT(take_all(queue), IsEmpty());
   for (int i = 0; i < 10; ++i) queue.push("/log", false);
@@ -68,7 +71,7 @@ TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {
   std::optional<std::string> path;
   while (!path) path = queue.next({}, std::nullopt);
   EXPECT_EQ(path, "/log");
-  EXPECT_GE(Moment::clock::now() - since, 150ms);
+  EXPECT_GE(Moment::clock::now() - since, 1500ms);
   EXPECT_THAT(take_all(queue), IsEmpty());
   EXPECT_GT(queue.done_until(), since);
   queue.push_later("/retry", since + 1h);

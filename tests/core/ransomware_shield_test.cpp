@@ -6,6 +6,7 @@
 
 #include "private_store.h"
 #include "random_bytes.h"
+#include "soon.h"
 #include "zip_fixture.h"
 
 namespace {
@@ -21,11 +22,19 @@ class RansomwareShieldTest : public PrivateStore {
   void SetUp() override {
     std::filesystem::create_directories(documents_);
     ASSERT_TRUE(shield_.start(store_).ok());
-    std::this_thread::sleep_for(200ms);  // what lies there already is not told
+    wait_until_watched();
   }
   void TearDown() override {
     shield_.stop();
     tasks_.stop();
+  }
+
+  /// What lies there before is not told as something that happens.
+  void wait_until_watched() {
+    const auto is_watched = std::make_shared<std::atomic<bool>>(false);
+    const auto after_the_shields = events_->watch(
+        {documents_}, {.events = [](const auto&) {}, .told_until = [=](const auto&) { *is_watched = true; }});
+    ASSERT_TRUE(soon([&] { return is_watched->load(); }));
   }
 
   /// Everything that the shell does in the documents' folder.
@@ -40,6 +49,11 @@ class RansomwareShieldTest : public PrivateStore {
   std::vector<db::ThreatLogEntry> alerts_in_the_end() {
     std::this_thread::sleep_for(2500ms);
     return alerts();
+  }
+  /// On a busy computer it takes longer; after half a minute of quiet it looks again.
+  std::vector<db::ThreatLogEntry> alerts_once_there_are_any() {
+    soon([&] { return !alerts().empty(); });
+    return alerts_in_the_end();
   }
 
   const std::filesystem::path documents_ = folder_.path() / "Documents";
@@ -60,7 +74,9 @@ TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
   shield_.stop();  // no half minute of quiet for this test
   ASSERT_TRUE(shield_.start(store_).ok());
 
-  for (int turn = 0; turn < 100 && alerts().empty(); ++turn) {
+  // A look at files that are just being written may find them harmless, and the next one comes in half a
+  // minute.
+  for (int turn = 0; turn < 500 && alerts().empty(); ++turn) {
     write_all(random_bytes(5000));
     std::this_thread::sleep_for(200ms);
   }
@@ -79,7 +95,7 @@ TEST_F(RansomwareShieldTest, ThreeRandomFilesWithTheNamesOfRansomwareAreEnough) 
     put_file(photo, "\xFF\xD8\xFF" + random_bytes(5000));
     std::filesystem::rename(photo, photo.native() + ".jpg.locked");
   }
-  EXPECT_THAT(alerts_in_the_end(), SizeIs(1));
+  EXPECT_THAT(alerts_once_there_are_any(), SizeIs(1));
 }
 
 TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {

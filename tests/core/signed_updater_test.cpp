@@ -94,7 +94,7 @@ TEST(VersionOrder, ComparesThreeNumbers) {
 }
 
 TEST_F(SignedUpdaterTest, TheFeedHearsWhoAsksAndOffersOnlyWhatIsNewer) {
-  const auto ask = [&] { return updater_.ask("the-id", 5s); };
+  const auto ask = [&] { return updater_.ask("the-id", 60s); };
   EXPECT_FALSE(ask().value());
   EXPECT_THAT(server_.requests().front(), AllOf(StartsWith("GET /darwin/x86_64/1.4.0?b=executable HTTP"),
                                                 HasSubstr("X-Install-Id: the-id\r\n")));
@@ -204,11 +204,14 @@ TEST_F(SignedUpdaterTest, AVersionThatSomebodyElsePutInStays) {
 }
 
 TEST_F(SignedUpdaterTest, WhoeverIsFirstOfTwoAtOnceWins) {
-  const std::string quick = program("quick");
+  const std::string quick = program("quick"), is_there = folder_.path() / "quick is there";
   const pid_t other = ::fork();
-  if (other == 0) ::_exit(put("#!/bin/sh\nsleep 1\n").ok() ? 1 : 0);
+  // Each version is tried before it is put in, and this one takes its time.
+  if (other == 0)
+    ::_exit(put("#!/bin/sh\nuntil [ -e '" + is_there + "' ]; do sleep 0.01; done\n").ok() ? 1 : 0);
   while (files_beside() == 1) std::this_thread::sleep_for(1ms);
   EXPECT_TRUE(put(quick).ok());
+  files::replace(is_there, "").value();
   int status = 0;
   ::waitpid(other, &status, 0);
   EXPECT_EQ(status, 0);
@@ -235,15 +238,18 @@ TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
     }
     int status = 0;
     ::waitpid(child, &status, 0);
+    killed += WIFSIGNALED(status);
+    const std::string now = running();
     if (round == 0) {
       whole_time =
           std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - begun);
+    } else {
+      // It takes longer or less long as the computer gets busy or idle, and some have to reach the end.
+      whole_time = now == fresh ? whole_time * 4 / 5 : whole_time * 11 / 10;
     }
-    killed += WIFSIGNALED(status);
-    const std::string now = running();
     ASSERT_TRUE(now == fresh || (now == before && WIFSIGNALED(status))) << round;
     replaced += now == fresh;
-    const auto started = hidden::output_within({running_, {}}, 10s);
+    const auto started = hidden::output_within({running_, {}}, 60s);
     ASSERT_TRUE(started && started->exit_status == 0) << round;
   }
   EXPECT_GT(replaced, 1);

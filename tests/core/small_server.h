@@ -14,7 +14,8 @@
 #include "base/locked.h"
 
 /// Answers HTTP on this computer, as a test tells it. Each connection has a thread of its own and stays open
-/// for further requests, which end with their empty line or their announced body.
+/// for further requests, which end with their empty line or their announced body. Whoever begins to speak TLS
+/// is hung up on.
 class SmallServer {
  public:
   /// Gets a whole request and gives the whole answer, or no text for none: the client then waits. Behind an
@@ -70,6 +71,8 @@ class SmallServer {
       const ssize_t count = ::recv(socket.number(), piece, sizeof piece, 0);
       if (count <= 0) return;
       request.append(piece, static_cast<std::size_t>(count));
+      constexpr char kTlsHandshake = 0x16;
+      if (request.front() == kTlsHandshake) return;
       if (!is_whole(request)) continue;
       requests_.lock_anyway()->push_back(request);
       const std::string answer = answer_(std::exchange(request, ""));

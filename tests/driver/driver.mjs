@@ -8,17 +8,18 @@ import { fileURLToPath } from "node:url";
 
 export const build = resolve(fileURLToPath(new URL("../../build", import.meta.url)), process.env.PRESET ?? "dev");
 
-/** Those that have not ended. */
-const drivers = new Set();
+/** Programs that have not ended, each with its `home` and a way to `end()` it. */
+export const programs = new Set();
 
-/** A new home folder, below the build folder unless a test needs it elsewhere. When the test ends, so do the drivers in
+/** A new home folder, below the build folder unless a test needs it elsewhere. When the test ends, so do the programs in
  * it, and it is deleted. */
 export function privateHome(test, parent = join(build, "test-folders")) {
   mkdirSync(parent, { recursive: true });
   const home = mkdtempSync(join(parent, "home-"));
   test.after(async () => {
-    await Promise.all([...drivers].filter((driver) => driver.home === home).map((driver) => driver.end()));
-    rmSync(home, { recursive: true, force: true });
+    await Promise.all([...programs].filter((program) => program.home === home).map((program) => program.end()));
+    // What a program started may write a little longer.
+    rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   });
   return home;
 }
@@ -44,12 +45,12 @@ export class Driver {
   /** `more` environment may lead to a PrivateKeyring and to a CloudService. */
   constructor(home, more = {}) {
     this.home = home;
-    drivers.add(this);
+    programs.add(this);
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
     const env = { ...environment, HOME: home, ...noSession, ...more };
     this.#process = spawn(apart, [join(build, "bin/quelvane-driver")], { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
-    this.#ended.then(() => drivers.delete(this));
+    this.#ended.then(() => programs.delete(this));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
       const line = JSON.parse(text);
       this.lines.push(line);

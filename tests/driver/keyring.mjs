@@ -60,7 +60,7 @@ export class PrivateKeyring {
     const stdio = ["pipe", "ignore", "ignore"];
     this.#daemon = spawn("gnome-keyring-daemon", ["--foreground", "--components=secrets", ...options], { env, stdio });
     this.#daemon.stdin.end("the keyring's password");
-    await run("gdbus", ["wait", "--session", "--timeout", "10", "org.freedesktop.secrets"], { env });
+    await run("gdbus", ["wait", "--session", "--timeout", "120", "org.freedesktop.secrets"], { env });
   }
 
   async #end() {

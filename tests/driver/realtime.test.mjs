@@ -126,7 +126,7 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
   const isClean = async () => {
     // As the program sees them, with what is mounted there.
     const seen = [...watched, realpathSync(documents)].map((folder) => `/proc/${driver.pid}/root${folder}`);
-    for (let i = 0; i < 300 && harmfulIn(seen).length > 0; ++i) await sleep(100);
+    for (let i = 0; i < 1200 && harmfulIn(seen).length > 0; ++i) await sleep(100);
     assert.deepEqual(harmfulIn(seen), [], done.join(", "));
   };
   for (let round = 0; round < rounds; ++round) {

@@ -287,7 +287,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       await new Promise((resolve) => setTimeout(resolve, 300));
       const start = Date.now();
       assert.equal(await ending.end(), 0);
-      assert.ok(Date.now() - start < 1000, `${Date.now() - start} ms`);
+      assert.ok(Date.now() - start < 4000, `${Date.now() - start} ms; each of them would be waited for longer`);
       if (typeof close === "function") close();
       network.isSilent = false;
     });

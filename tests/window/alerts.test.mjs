@@ -23,7 +23,7 @@ test("a harmful file is told once, and a click on the notice opens its page", as
   await until("the tray has the icon", () => seen.includes("icon"));
 
   const body = async (number) => {
-    const notice = await until("there is a notice", () => notices()[number - 1], 30);
+    const notice = await until("there is a notice", () => notices()[number - 1]);
     return notice.notification.body;
   };
   writeFileSync(join(home, "Downloads/letter.com"), eicar);
@@ -58,7 +58,7 @@ test("the privacy page follows who is signed in, and what the service says stays
   const [checkIn] = await until("the computer has checked in", () => {
     const all = cloud.askedFor("/api/v1/desktop/check-in");
     return all.length > 0 && all;
-  }, 5);
+  });
   assert.deepEqual(Object.keys(checkIn.body), ["device_name", "os_name", "os_version", "app_version"]);
 
   const path = "POST /api/v1/desktop/breaches/check";

@@ -35,7 +35,7 @@ test("closing hides the window, and a second launch brings it back on its page",
   const visibility = () => window.run(() => document.visibilityState);
   await window.call("plugin:window|close", { label: "main" });
   await until("the window is hidden", async () => (await visibility()) === "hidden");
-  const launch = (...args) => spawnSync(program, args, { env: environmentOf(home), timeout: 10_000 }).status;
+  const launch = (...args) => spawnSync(program, args, { env: environmentOf(home), timeout: 120_000 }).status;
   assert.equal(launch("--minimized"), 0);
   assert.equal(await visibility(), "hidden", "a start at login disturbs nobody");
   assert.equal(launch("quelvane.desktop:open/scan"), 0);

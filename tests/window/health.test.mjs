@@ -36,7 +36,7 @@ const scene = () =>
 
     const window = await Window.open(t, home, { ...cloud.environment, SSL_CERT_FILE: trusted, SSL_CERT_DIR: "/none" });
     await window.shows("Dashboard");
-    spawnSync(program, ["quelvane.desktop:open/health"], { env: environmentOf(home), timeout: 10_000 });
+    spawnSync(program, ["quelvane.desktop:open/health"], { env: environmentOf(home), timeout: 120_000 });
     await window.shows("Does a website show a warning?");
     const focused = () => window.run(() => document.activeElement.ariaLabel ?? document.activeElement.textContent);
     const goTo = (name, ...step) =>

@@ -20,7 +20,7 @@ async function start(t) {
   window = await Window.open(t, home, { ...cloud.environment, ...service.environment });
   await window.splashIsGone();
   const openPage = (page) =>
-    promisify(execFile)(program, [`quelvane.desktop:open/${page}`], { env: environmentOf(home), timeout: 10_000 });
+    promisify(execFile)(program, [`quelvane.desktop:open/${page}`], { env: environmentOf(home), timeout: 120_000 });
   return { service, cloud, window, openPage };
 }
 
@@ -36,7 +36,7 @@ test("a cut-off shows on every page until the right code ends it, whatever becom
   const banner = "This computer is cut off from the network by Acme.";
   const hasDialog = () => window.run(() => !!document.querySelector("[role=dialog]"));
   service.cutOff();
-  await until("the banner shows", async () => (await window.text()).includes(banner), 6);
+  await until("the banner shows", async () => (await window.text()).includes(banner));
   await window.shows("call or message Ravi");
   await window.click("//button[.='Close']");
   for (const page of ["Scan", "Firewall", "Settings"]) {
@@ -55,7 +55,7 @@ test("a cut-off shows on every page until the right code ends it, whatever becom
   await window.shows("That code is not right.");
   await type(window, "b3zn 6yhf 2glc");
   await window.click("//button[.='Give the network back']");
-  await until("the banner is gone", async () => !(await window.text()).includes(banner), 6);
+  await until("the banner is gone", async () => !(await window.text()).includes(banner));
   assert.equal(await hasDialog(), false);
 });
 

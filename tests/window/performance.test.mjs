@@ -30,7 +30,10 @@ test("what can't be done here says so in its place, and a quick fix is written d
 
 test("ending a process shows why it was not ended, and leaves it running", async (t) => {
   // It uses more memory than most, so that it is among those that are listed.
-  const large = spawn("/usr/bin/python3", ["-c", "import time; held = b'x' * 1_500_000_000; time.sleep(600)"]);
+  const large = spawn("/usr/bin/python3", [
+    "-c",
+    "import time; held = b'x' * 1_500_000_000; time.sleep(600)",
+  ]);
   t.after(() => large.kill());
   const window = await Window.open(t, privateHome(t));
   await window.shows("This computer"); // the menu stands there before it hears a key
@@ -44,4 +47,25 @@ test("ending a process shows why it was not ended, and leaves it running", async
   await window.click("//button[.='End now']");
   await window.shows("This computer did not let Quelvane end ");
   assert.equal(large.exitCode, null);
+});
+
+test("a button that rests while it works has the keyboard again afterwards", async (t) => {
+  const window = await Window.open(t, privateHome(t));
+  await window.shows("This computer"); // the menu stands there before it hears a key
+  await window.press(["\uE009", "7"]);
+  await window.shows("No junk files found");
+  await until("it can be pressed", () =>
+    window.run(() => {
+      const refresh = document.querySelector("[aria-label='Refresh Junk File Cleaner']");
+      refresh.focus();
+      new MutationObserver(() => (refresh.title = "rested")).observe(refresh, {
+        attributeFilter: ["disabled"],
+      });
+      return document.activeElement === refresh;
+    }),
+  );
+  await window.press("\uE007");
+  await until("it has the keyboard", () =>
+    window.run(() => document.activeElement.matches("[title=rested]:enabled")),
+  );
 });

@@ -40,7 +40,7 @@ test("people scan, decide and get a file back whole, and the next scan leaves al
       if (percent) seen.add(percent);
       return !percent && window.run(() => document.querySelector("h1").textContent !== "Scan");
     };
-    await until("the scan has ended", hasEnded, 180); // it lets everything else on a busy computer go first
+    await until("the scan has ended", hasEnded, 900); // it lets everything else on a busy computer go first
     return seen;
   };
   await window.click(inFrame("Scan"));

@@ -31,7 +31,7 @@ test("what was removed is listed newest first, and stays as it was when it can't
   writeFileSync(file, records);
 
   const open = (page) =>
-    spawnSync(program, [`quelvane.desktop:open/${page}`], { env: environmentOf(home), timeout: 10_000 }).status;
+    spawnSync(program, [`quelvane.desktop:open/${page}`], { env: environmentOf(home), timeout: 120_000 }).status;
   assert.equal(open("watching"), 0);
   await window.shows("These are Windows' settings: this check is for Windows.");
   await window.shows("Removed from here (3)");

@@ -3,7 +3,7 @@ import { spawn } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createServer } from "node:net";
-import { build } from "../driver/driver.mjs";
+import { build, programs } from "../driver/driver.mjs";
 import { until } from "../until.mjs";
 
 export const program = join(build, "bin/quelvane");
@@ -43,29 +43,36 @@ export function installBrowser(home) {
 }
 
 export class Window {
+  home;
+  #driver;
   #server;
   #session;
 
   /** Starts the program, with `more` in its environment; it ends with the test at the latest. `binary` may be another. */
   static async open(test, home, more = {}, binary = program) {
     const window = new Window();
-    const port = await freePort();
-    const driver = spawn("WebKitWebDriver", [`--port=${port}`], {
-      env: { ...environmentOf(home), ...more },
-      stdio: "ignore",
-    });
-    window.#server = `http://127.0.0.1:${port}/session`;
-    test.after(async () => {
-      await window.close();
-      driver.kill();
-    });
+    window.home = home;
+    programs.add(window);
+    test.after(() => window.end());
     const options = { binary, args: [] };
-    await until("WebDriver answers", () => fetch(`http://127.0.0.1:${port}/status`));
+    await until("WebDriver answers", () => window.#startDriver({ ...environmentOf(home), ...more }));
     const { sessionId } = await window.#ask("POST", "", {
       capabilities: { alwaysMatch: { "webkitgtk:browserOptions": options } },
     });
     window.#session = sessionId;
     return window;
+  }
+
+  /** False when somebody else took the port meanwhile. */
+  async #startDriver(env) {
+    const port = await freePort();
+    const driver = spawn("WebKitWebDriver", [`--port=${port}`], { env, stdio: "ignore" });
+    this.#driver = driver;
+    this.#server = `http://127.0.0.1:${port}/session`;
+    const hasEnded = () => driver.exitCode !== null;
+    const answers = async () => (await fetch(`http://127.0.0.1:${port}/status`)).ok;
+    await until("WebDriver answers", () => hasEnded() || answers());
+    return !hasEnded();
   }
 
   async #ask(method, path, body) {
@@ -107,12 +114,19 @@ export class Window {
     return until("the splash is gone", () => this.run(() => !document.getElementById("splash")));
   }
 
-  /** Clicks, as a person would, the first element that the XPath finds, once it shows. */
+  /**
+   * Clicks, as a person would, the first element that the XPath finds, once it shows. While a page still loads, its parts
+   * move: a click that went past the element, or that it did not take yet, is made again.
+   */
   async click(xpath) {
     await until(`${xpath} was clicked`, async () => {
       const element = await this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: xpath });
+      await this.run((element) => {
+        window.isClicked = false;
+        element.addEventListener("click", () => (window.isClicked = true), { capture: true, once: true });
+      }, element);
       await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/click`, {});
-      return true;
+      return this.run(() => window.isClicked).catch(() => true); // it ended the program
     });
   }
 
@@ -132,6 +146,13 @@ export class Window {
     await this.click(field);
     const element = await this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: field });
     await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/value`, { text });
+  }
+
+  /** Ends the program and its WebDriver. */
+  async end() {
+    await this.close();
+    this.#driver?.kill();
+    programs.delete(this);
   }
 
   /** Ends the program. */

@@ -3,7 +3,7 @@ import { invoke } from "./core/call";
 import { platform } from "./core/platform";
 import { ErrorScreen } from "./frame/ErrorScreen";
 import { Layout } from "./frame/Layout";
-import { loadPage } from "./frame/pages";
+import { loadAllPages, loadPage } from "./frame/pages";
 import { app, THEMES } from "./stores/app";
 import { settings } from "./stores/settings";
 
@@ -43,6 +43,7 @@ export async function start() {
     await sleep(FADE_MS);
   }
   splash.remove();
+  void loadAllPages();
 }
 
 /** Gives null when the services run, or why they could not start. */

@@ -1,4 +1,4 @@
-import { act, render, screen } from "@testing-library/react";
+import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
@@ -38,6 +38,8 @@ test.each([
 ])("%s says no", async (_name, act) => {
   const { answer } = await ask();
   await userEvent.click(screen.getByRole("alertdialog"));
+  // The second press of a double click on what asked.
+  fireEvent.mouseDown(document.querySelector(".scrim")!, { detail: 2 });
   expect(screen.queryByRole("alertdialog")).not.toBeNull();
   await act();
   expect(await answer).toBe(false);

@@ -67,9 +67,11 @@ test("what came of a report that was asked for shows at once", async () => {
   });
   await open(<Organisation />);
   await act(async () => button("Report now").click());
+  expect(button("Reporting…").disabled).toBe(true);
   answers.fleet_status = { ...member, last_error: "Last report failed: Not today." };
   await act(() => vi.advanceTimersByTimeAsync(1000));
   screen.getByText("Last report failed: Not today.");
+  expect(button("Report now").disabled).toBe(false);
 });
 
 test("leaving asks first, says why it failed, and shows what the console could not be told", async () => {
@@ -80,7 +82,8 @@ test("leaving asks first, says why it failed, and shows what the console could n
   await userEvent.click(button("Stop sharing and leave"));
   expect(screen.getByRole("alertdialog").textContent).toContain("fleet_leave is not there");
 
-  core.answers.fleet_leave = core.answers.fleet_status = { ...stranger, last_error: "Not told." };
+  // Not before: the page asks for the status now and then.
+  core.answers.fleet_leave = () => (core.answers.fleet_status = { ...stranger, last_error: "Not told." });
   core.answers.fleet_invitation = invitation;
   await userEvent.click(button("Stop sharing and leave"));
   expect(screen.queryByRole("alertdialog")).toBeNull();
@@ -111,7 +114,7 @@ test("an invitation asks only who is signed in, no member, and has not declined"
   // Settings still offers it.
   core.answers.fleet_invitation = { ...invitation, declined: true };
   await open(<Organisation />);
-  core.answers.fleet_join_invitation = core.answers.fleet_status = member;
+  core.answers.fleet_join_invitation = () => (core.answers.fleet_status = member);
   await userEvent.click(button("Join Acme"));
   expect(membership.get().invitation).toBeNull();
 });

@@ -65,6 +65,20 @@ test("a schedule is saved whole, and a refused one goes back", async () => {
   expect(screen.getByText("set_scan_schedule is not there")).toBeTruthy();
 });
 
+test("a double click removes one exclusion, not also the next that moves up", async () => {
+  const list = ["a", "b"].map((id) => ({ id, kind: "folder", path: `/Users/rosa/${id}` }));
+  const core = fakeCore({
+    ...others,
+    get_settings: {},
+    list_exclusions: list,
+    remove_exclusion: () => void (core.answers.list_exclusions = list.slice(1)),
+  });
+  await act(async () => void render(<SettingsPage />));
+  await userEvent.click(screen.getByRole("button", { name: "Remove /Users/rosa/a" }));
+  fireEvent.click(screen.getByRole("button", { name: "Remove /Users/rosa/b" }), { detail: 2 });
+  expect(core.callsOf("remove_exclusion")).toHaveLength(1);
+});
+
 test("exclusions are added and removed, and those not in force are told", async () => {
   const [folder, file] = ["folder", "file"].map((kind) => ({ id: kind, kind, path: `/Users/rosa/${kind}` }));
   const core = fakeCore({

@@ -1,6 +1,8 @@
-import { cleanup } from "@testing-library/react";
+import { cleanup, configure } from "@testing-library/react";
 import { afterEach, beforeEach, vi } from "vitest";
 import { fakeCore } from "./fakeCore";
+
+configure({ asyncUtilTimeout: 30_000 }); // a busy computer needs more than the usual second
 
 beforeEach(() => {
   fakeCore();

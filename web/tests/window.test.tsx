@@ -68,11 +68,11 @@ test("nothing is claimed that the core has not said", async () => {
 
 test("the keyboard begins with the page that opens, and the menu stays where it is", async () => {
   await open();
-  const above = () => document.querySelector(".nav")!.previousElementSibling!.textContent;
-  const before = above();
+  const above = () => document.querySelector(".nav")!.previousElementSibling;
+  expect(above()).toBeNull();
   await act(async () => goTo("/settings"));
   expect(document.activeElement).toBe(document.querySelector("main"));
-  expect(above()).toBe(before);
+  expect(above()).toBeNull();
 });
 
 test("a page that opens behind a question leaves the keyboard to the question", async () => {
@@ -82,7 +82,7 @@ test("a page that opens behind a question leaves the keyboard to the question", 
   expect(before?.textContent).toBe("Cancel");
   await act(async () => core.emit("app://open-page", "/quarantine"));
   expect(location.pathname).toBe("/quarantine");
-  await vi.waitFor(() => expect(document.activeElement).toBe(before));
+  await vi.waitFor(() => expect(document.activeElement).toBe(before), 30_000);
   await userEvent.keyboard("{Escape}");
   expect(confirmation.get().question).toBeNull();
 });

@@ -28,9 +28,15 @@ export function CutoffDialog({ status, company, close }: Props) {
       }
       about={
         <>
-          {company} cut this computer off the network{since && ` on ${showDateAndTime(since)}`} to keep it
-          safe. It cannot reach the internet or other computers until it is given back. Quelvane can still
-          reach your company's console.
+          {company} cut this computer off the network
+          {since && (
+            <>
+              {" on "}
+              <time>{showDateAndTime(since)}</time>
+            </>
+          )}{" "}
+          to keep it safe. It cannot reach the internet or other computers until it is given back. Quelvane
+          can still reach your company's console.
         </>
       }
       below={<ReleaseForm waitUntil={status.wait_until} />}

@@ -12,6 +12,7 @@ import { ConfirmationDialog } from "./ConfirmationDialog";
 import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
 import { InvitationDialog } from "./InvitationDialog";
+import { keepKeyboardPlace } from "./keyboardPlace";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
@@ -29,6 +30,7 @@ export function Layout() {
   const main = useFocusOn(path);
   const runsInApp = useStore(protection, (state) => state.runsInApp);
   useShortcuts();
+  useEffect(keepKeyboardPlace, []);
   useEffect(openAskedPages, []);
   useEffect(() => void updates.init(), []);
   useEffect(quickFixRequest.watch, []);

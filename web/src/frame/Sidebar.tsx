@@ -25,7 +25,6 @@ export function Sidebar() {
 
   return (
     <aside className={collapsed ? "sidebar collapsed" : "sidebar"}>
-      <Score />
       <nav className="nav">
         {destinations(os).map(({ label, path: to, icon }) => {
           const number = NUMBERED_PAGES.indexOf(to) + 1;
@@ -44,6 +43,7 @@ export function Sidebar() {
           );
         })}
       </nav>
+      {path !== "/" && <Score />}
       <div className="nav-foot">
         <WhatsNew folded={collapsed} />
         {!narrow && (
@@ -59,6 +59,7 @@ export function Sidebar() {
 
 /** The way to the release notes, which says when an update waits. */
 function WhatsNew({ folded }: { folded: boolean }) {
+  const path = usePath();
   const version = useStore(app, (state) => state.appVersion) || "…";
   const status = useStore(updates, (state) => state.status);
   const waits = status?.phase === "available" || status?.phase === "ready";
@@ -69,6 +70,7 @@ function WhatsNew({ folded }: { folded: boolean }) {
       to="/whats-new"
       title={told}
       aria-label={folded ? told : undefined}
+      aria-current={path === "/whats-new" ? "page" : undefined}
     >
       <Icon name="notes" />
       <span>
@@ -84,10 +86,9 @@ const OPENS = {
   "/protection": "Open Protection",
 };
 
-/** The security score and what to do about it. The Dashboard tells both itself; there only the room stays, so that the
- * menu never moves. */
+/** The security score and what to do about it. The Dashboard tells both itself. It stands below the menu, which so has
+ * its place on every page. */
 function Score() {
-  const onDashboard = usePath() === "/";
   const state = useStore(protection, (all) => all);
   const { label, tone } = STATUS[state.overallStatus];
   const score = state.overallStatus === "unknown" ? null : state.securityScore;
@@ -95,7 +96,7 @@ function Score() {
   const page = step?.page ?? "/";
   const told = `Security score ${score ?? "—"} of 100, ${label}${step ? `: ${step.text}` : ""}. ${OPENS[page]}`;
   return (
-    <Link className={onDashboard ? "score away" : "score"} to={page} aria-label={told} title={told}>
+    <Link className="score" to={page} aria-label={told} title={told}>
       <div className={`dial small ${tone}`}>
         <Dial score={score} small />
       </div>

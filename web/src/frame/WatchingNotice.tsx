@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { showCompany } from "../formats/company";
-import { Dialog } from "../parts/Dialog";
-import { ErrorText } from "../parts/ErrorText";
+import { ErrorLine } from "../parts/ErrorText";
+import { LongDialog } from "../parts/LongDialog";
 import { fleet, membership } from "../stores/fleet";
 import { useStore } from "../stores/store";
 
@@ -15,30 +15,35 @@ export function WatchingNotice() {
 
   const organization = showCompany(status);
   return (
-    <Dialog
+    <LongDialog
       title={`${organization} now sees What's Watching`}
-      about={
+      onDismiss={() => setPutOff(true)}
+      below={
         <>
-          <p>
-            {organization}'s plan includes What's Watching, so it sees this computer's What's Watching page:
-            what on this computer can see what is done online or control it (proxies, certificates, browser
-            policies and extensions, remote-access and monitoring programs, who manages it), the verdict on
-            each and whether you marked it known here, and what removed programs left behind.
-          </p>
-          <p>
-            Never what you do online, and not Quelvane's own line. It is sent from when you press OK. Settings
-            → Organisation lists everything this computer shares.
-          </p>
+          <ErrorLine>{refused}</ErrorLine>
+          <div className="actions">
+            <button
+              className="button primary"
+              data-first
+              disabled={busy !== null}
+              onClick={membership.noteRead}
+            >
+              OK
+            </button>
+          </div>
         </>
       }
-      onDismiss={() => setPutOff(true)}
     >
-      <ErrorText>{refused}</ErrorText>
-      <div className="actions">
-        <button className="button primary" disabled={busy !== null} onClick={membership.noteRead}>
-          OK
-        </button>
-      </div>
-    </Dialog>
+      <p>
+        {organization}'s plan includes What's Watching, so it sees this computer's What's Watching page: what
+        on this computer can see what is done online or control it (proxies, certificates, browser policies
+        and extensions, remote-access and monitoring programs, who manages it), the verdict on each and
+        whether you marked it known here, and what removed programs left behind.
+      </p>
+      <p>
+        Never what you do online, and not Quelvane's own line. It is sent from when you press OK. Settings →
+        Organisation lists everything this computer shares.
+      </p>
+    </LongDialog>
   );
 }

@@ -27,6 +27,12 @@ export async function loadPage(route: string): Promise<void> {
   loaded.set(route, (await LOADERS[route]!()).default);
 }
 
+/** Loads the others one after the other once the window is there, so that a click shows its page at once. */
+export async function loadAllPages(): Promise<void> {
+  // One that fails says so when it is opened.
+  for (const route of Object.keys(LOADERS)) await loadPage(route).catch(() => {});
+}
+
 /** The page of a path: "/threat/" takes the id of a finding behind it. An unknown path shows the dashboard. */
 export function CurrentPage({ path }: { path: string }) {
   const route = path.startsWith("/threat/") ? "/threat" : path in LOADERS ? path : "/";

@@ -80,7 +80,8 @@ export function DialogBox(props: BoxProps) {
     if (event.target !== event.currentTarget) return;
     // The page behind must not take the focus that is given back.
     event.preventDefault();
-    onDismiss();
+    // The second press of a double click belongs to the button that opened the dialog.
+    if (event.detail < 2) onDismiss();
   }
 
   /** A control that is disabled while it works loses the focus to the page behind, and a page that opens there takes it.

@@ -3,6 +3,7 @@ import type { Detection } from "../core/features/findings";
 import { showDate } from "../formats/dates";
 import type { DetectionHistory } from "../stores/detections";
 import { FileRecord } from "./FileRecord";
+import { firstClick } from "./firstClick";
 
 /** A detection that asks to be looked at: an alert, or a known threat that left its place by itself. */
 export function ReviewRecord({ detection, history }: { detection: Detection; history: DetectionHistory }) {
@@ -21,7 +22,7 @@ export function ReviewRecord({ detection, history }: { detection: Detection; his
       threat={detection.name}
       place={detection.review === "check" ? "from" : "in"}
     >
-      <button className="button small" disabled={marking} onClick={mark}>
+      <button className="button small" disabled={marking} onClick={firstClick(mark)}>
         Mark reviewed
       </button>
     </FileRecord>

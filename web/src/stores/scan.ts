@@ -225,6 +225,8 @@ export const scan = createStore(initial, ({ get, set }) => {
         }
       }
     });
+    // Ahead of the findings: what waits beside them would seem to have been found earlier.
+    await protection.fetch();
     const { threatsFound, lastScanResult: last } = get();
     set({
       threatsFound: decided(threatsFound, decisions),
@@ -232,7 +234,6 @@ export const scan = createStore(initial, ({ get, set }) => {
       threatErrors: { ...get().threatErrors, ...errors },
       deciding: get().deciding.filter((id) => !ids.includes(id)),
     });
-    void protection.fetch();
     if (action === "quarantined") void quarantine.fetch();
   }
 

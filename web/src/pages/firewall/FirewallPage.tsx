@@ -22,7 +22,7 @@ export default function FirewallPage() {
   const settings = useOpening(() => invoke("open_mac_settings", { page: "firewall" }));
 
   return (
-    <div className="page">
+    <div className={answer.value || answer.error !== null ? "page" : "page late"}>
       {isOff ? (
         <header className="lead">
           <div>
@@ -40,9 +40,10 @@ export default function FirewallPage() {
         <header className="title">
           <h1>Firewall</h1>
           {status && <p>The macOS firewall is on.</p>}
+          {!status && answer.error === null && <div className="skeleton" aria-busy="true" />}
         </header>
       )}
-      {!status && (
+      {answer.error !== null && (
         <section className="section">
           <h2>State</h2>
           <Answered answer={{ ...answer, value: null }} fetch={firewall.fetch}>

@@ -22,7 +22,7 @@ import { WebsiteCheck } from "./WebsiteCheck";
 export default function DeviceHealthPage() {
   const [health, setHealth] = useState<DeviceHealth | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const [checking, setChecking] = useState(false);
+  const [checking, setChecking] = useState(true);
   const devices = useMemo(() => createAnswer(() => invoke("get_connected_devices")), []);
   const connected = useStore(devices, (state) => state);
 
@@ -51,7 +51,7 @@ export default function DeviceHealthPage() {
     </button>
   );
   return (
-    <div className="page">
+    <div className={health || error !== null ? "page" : "page late"}>
       <Standing health={health} error={error} button={button} />
       {health ? (
         <>

@@ -1,4 +1,4 @@
-import { useState, type FormEvent } from "react";
+import { useEffect, useRef, useState, type FormEvent } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { WebsiteVerdict } from "../../core/features/websiteCheck";
 import { ErrorLine } from "../../parts/ErrorText";
@@ -20,6 +20,10 @@ export function WebsiteCheck() {
     result: null,
     error: null,
   });
+  const asked = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    if (running || result || error !== null) showAnswer(asked.current!);
+  }, [running, result, error]);
 
   async function check(event: FormEvent) {
     event.preventDefault();
@@ -45,7 +49,7 @@ export function WebsiteCheck() {
           “Your connection is not private”, “Potential security risk”: type the website's address here, and
           see whether it is the website, this computer or the network, and what to do.
         </p>
-        <form className="asked" onSubmit={check}>
+        <form className="asked" ref={asked} onSubmit={check}>
           <input
             className="field"
             aria-label="The website's address"
@@ -74,4 +78,12 @@ export function WebsiteCheck() {
       </div>
     </section>
   );
+}
+
+/** Brings what stands below a form into sight, as far as the form stays there. Whoever has scrolled on is left alone. */
+function showAnswer(form: HTMLElement) {
+  const { top, bottom } = form.getBoundingClientRect();
+  if (bottom < 0 || top > innerHeight) return;
+  form.nextElementSibling!.scrollIntoView({ block: "nearest" });
+  form.scrollIntoView({ block: "nearest" });
 }

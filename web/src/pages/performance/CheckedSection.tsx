@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { useState, type ReactNode } from "react";
 import { ErrorText } from "../../parts/ErrorText";
 import { Skeleton } from "../../parts/Skeleton";
 import type { Check, CheckStore } from "../../stores/check";
@@ -25,6 +25,8 @@ interface Props<Value> {
 export function CheckedSection<Value>(props: Props<Value>) {
   const { title, id, check, rows, waiting, refresh, sign, children } = props;
   const { value, error, running } = useStore<Check<Value>, Check<Value>>(check, (state) => state);
+  // When the page opens again it is known how much room it takes.
+  const [rowsKept] = useState(value === null ? rows : 0);
   return (
     <section className="section" id={id}>
       <h2>
@@ -44,7 +46,7 @@ export function CheckedSection<Value>(props: Props<Value>) {
           </button>
         </small>
       </h2>
-      <div style={{ minHeight: rows * ROW_HEIGHT }}>
+      <div style={{ minHeight: rowsKept * ROW_HEIGHT }}>
         {error !== null && (
           <p>
             <strong>This check did not run</strong>

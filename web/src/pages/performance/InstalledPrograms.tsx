@@ -15,7 +15,7 @@ const FEW = 8;
 /** The programs of this computer, first those that nobody opens any more. */
 export function InstalledPrograms() {
   return (
-    <CheckedSection title="Installed Programs" id="programs" check={installedPrograms} rows={4}>
+    <CheckedSection title="Installed Programs" id="programs" check={installedPrograms} rows={3}>
       {({ programs }) => (
         <>
           <div className="setting tall">

@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from "react";
+import { useEffect, useRef, useState, type ReactNode } from "react";
 import type { ListedFile, SearchCounts } from "../../core/features/cleanup";
 import { tellLeftOut, tellProgress, type Moved } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
@@ -28,7 +28,14 @@ interface Props<Found> {
 
 /** How far a search for files is, or what it came to. */
 export function SearchResult<Found extends SearchCounts>({ of, stop, tell, children }: Props<Found>) {
-  const { running, progress, error, found, moved } = of;
+  const { running, progress, error, found, moving, moved } = of;
+  const notice = useRef<HTMLDivElement>(null);
+  const wasMoving = useRef(moving);
+  useEffect(() => {
+    // The button may stand far below what came of it.
+    if (wasMoving.current && !moving) notice.current?.scrollIntoView({ block: "nearest" });
+    wasMoving.current = moving;
+  }, [moving]);
   const notes = found ? tellLeftOut(found) : [];
   const { text, percent } = tellProgress(progress);
   return (
@@ -51,7 +58,11 @@ export function SearchResult<Found extends SearchCounts>({ of, stop, tell, child
               ))}
             </ul>
           )}
-          {moved && <MovedNotice of={moved} />}
+          {moved && (
+            <div ref={notice}>
+              <MovedNotice of={moved} />
+            </div>
+          )}
           {children(found)}
         </>
       )}

@@ -18,6 +18,8 @@ const MODIFIERS = ["Control", "Alt", "Shift", "Meta", "AltGraph"];
 /** The keys that carry out a quick fix from any program, and how to change them. */
 export function Shortcut({ fix, setting, changed }: Props) {
   const [listening, setListening] = useState(false);
+  /** Keys were pressed: the keyboard goes on where it began. */
+  const [pressed, setPressed] = useState(false);
   const [refusal, setRefusal] = useState<string | null>(null);
   const shortcut = setting?.shortcut ?? null;
 
@@ -36,24 +38,30 @@ export function Shortcut({ fix, setting, changed }: Props) {
     event.stopPropagation();
     if (MODIFIERS.includes(event.key)) return;
     setListening(false);
+    setPressed(true);
     if (event.key === "Escape") return;
     const keys = shortcutOf(event);
     if (keys) void set(keys);
     else setRefusal(UNUSABLE);
   }
 
+  function leave() {
+    setListening(false);
+    setPressed(false);
+  }
+
   return (
     <>
       <small>
         {listening ? (
-          <button className="button small" autoFocus onKeyDown={press} onBlur={() => setListening(false)}>
+          <button className="button small" autoFocus onKeyDown={press} onBlur={leave}>
             Press the keys for the shortcut (Esc to cancel)
           </button>
         ) : (
           <>
             Shortcut: {shortcut ?? "Off"}
             {shortcut && !setting!.active && " (not working)"}{" "}
-            <button className="word" onClick={() => setListening(true)}>
+            <button className="word" autoFocus={pressed} onClick={() => setListening(true)}>
               {shortcut ? "Change" : "Set shortcut"}
             </button>{" "}
             {shortcut && (

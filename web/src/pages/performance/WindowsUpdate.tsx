@@ -20,7 +20,7 @@ export function WindowsUpdate() {
           <ul>
             <li className="row">
               <span>Status</span>
-              <span>{status}</span>
+              <span>{pending.length > 0 ? <span className="status warning">{status}</span> : status}</span>
             </li>
             <li className="row">
               <span>Last Checked</span>

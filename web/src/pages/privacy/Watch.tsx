@@ -1,5 +1,6 @@
 import type { BreachStatus } from "../../core/features/breaches";
 import { readDate, showDateAndTime } from "../../formats/dates";
+import { Dated } from "../../parts/Dated";
 import { ErrorText } from "../../parts/ErrorText";
 import type { createBreachWatch } from "../../stores/breachWatch";
 import { useStore } from "../../stores/store";
@@ -26,9 +27,15 @@ export function Watch({ watch }: { watch: ReturnType<typeof createBreachWatch> }
       <p>
         {address}
         {told && <small role="status">{told}</small>}
-        {!told && !refused && !status.can_check_now && <small>{tellWait(status)}</small>}
+        {!told && !refused && !status.can_check_now && (
+          <small>
+            <Dated>{tellWait(status)}</Dated>
+          </small>
+        )}
         <ErrorText>{refused ?? error}</ErrorText>
-        <small>{tellWatch(status)}</small>
+        <small>
+          <Dated>{tellWatch(status)}</Dated>
+        </small>
       </p>
       <button
         className="button small"

@@ -1,6 +1,7 @@
-import { useState, type Dispatch, type FormEvent, type SetStateAction } from "react";
+import { useId, useState, type Dispatch, type FormEvent, type SetStateAction } from "react";
 import { errorText, invoke } from "../../core/call";
 import { showName } from "../../formats/paths";
+import { ErrorText } from "../../parts/ErrorText";
 import { FieldSetting } from "../../parts/FieldSetting";
 import { backups, backupWork, type Told } from "../../stores/backups";
 
@@ -14,6 +15,7 @@ interface Props {
 /** A field for the path of a file that is to be backed up. */
 export function BackUpFile({ path, change, told }: Props) {
   const [busy, setBusy] = useState(false);
+  const outcome = useId();
 
   async function backUp(event: FormEvent) {
     event.preventDefault();
@@ -42,13 +44,21 @@ export function BackUpFile({ path, change, told }: Props) {
         placeholder="Paste or type the path of a file"
         value={path}
         onChange={(event) => change(event.target.value)}
-        hint={told && !told.isError && <span role="status">{told.text}</span>}
-        error={told?.isError ? told.text : null}
+        aria-describedby={outcome}
+        aria-invalid={told?.isError ?? false}
       >
         <button className="button" disabled={busy || path.trim() === ""}>
           Back up
         </button>
       </FieldSetting>
+      {/* Under the field: beside it, a long name would stand in many short lines */}
+      <p id={outcome}>
+        {told?.isError ? (
+          <ErrorText>{told.text}</ErrorText>
+        ) : (
+          told && <small role="status">{told.text}</small>
+        )}
+      </p>
     </form>
   );
 }

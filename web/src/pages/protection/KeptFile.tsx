@@ -79,7 +79,7 @@ export function KeptFile({ path, versions, stats, told, forget }: Props) {
           <li key={entry.version} className="row">
             <span>v{entry.version}</span>
             <span>
-              {showDateAndTime(entry.backed_up_at)}, {showSize(entry.size_bytes, "MB")}
+              <time>{showDateAndTime(entry.backed_up_at)}</time>, {showSize(entry.size_bytes, "MB")}
             </span>
             <span className="actions">
               <button className="button small" disabled={busy !== null} onClick={() => restore(entry)}>

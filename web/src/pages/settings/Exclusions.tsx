@@ -6,6 +6,7 @@ import { nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
+import { firstClick } from "../../parts/firstClick";
 import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
 import { Notice } from "../../parts/Notice";
@@ -74,7 +75,7 @@ function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
       <button
         className="button small"
         aria-label={`Remove ${showName(path)}`}
-        onClick={() => exclusions.change(() => invoke("remove_exclusion", { id }))}
+        onClick={firstClick(() => exclusions.change(() => invoke("remove_exclusion", { id })))}
       >
         Remove
       </button>

@@ -7,8 +7,15 @@ import { fleet, membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
 import { LeaveQuestion } from "./LeaveQuestion";
 
+interface Props {
+  of: FleetStatus;
+  /** Whether a report that people asked for is on its way. */
+  reporting: boolean;
+  reportNow(): void;
+}
+
 /** How this computer stands with the company or workspace that it is in. */
-export function Member({ of: status, reportNow }: { of: FleetStatus; reportNow(): void }) {
+export function Member({ of: status, reporting, reportNow }: Props) {
   const busy = useStore(membership, (state) => state.busy);
   const [leaving, setLeaving] = useState(false);
   const { own, organization, last_report_at, last_error, programs_shared, shared } = status;
@@ -32,8 +39,8 @@ export function Member({ of: status, reportNow }: { of: FleetStatus; reportNow()
           </small>
           {last_error && <small className="concern">{last_error}</small>}
         </span>
-        <button className="button small" onClick={reportNow}>
-          Report now
+        <button className="button small" disabled={reporting} onClick={reportNow}>
+          {reporting ? "Reporting…" : "Report now"}
         </button>
       </div>
       <div className="setting">

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { invoke } from "../../core/call";
+import type { FleetStatus } from "../../core/features/fleet";
 import { whileVisible } from "../../core/whileVisible";
 import { ErrorText } from "../../parts/ErrorText";
 import { account } from "../../stores/account";
@@ -17,17 +18,23 @@ const REPORT_TAKES_MS = 10_000;
 export function Organisation() {
   const { value: status, refused } = useStore(fleet, (state) => state);
   const person = useStore(account, (state) => state.user?.user_id);
-  const [asked, setAsked] = useState(false);
+  /** How it stood when people asked for a report that may still be on its way. */
+  const [asked, setAsked] = useState<FleetStatus | null>(null);
+  const reporting =
+    asked !== null && status?.last_report_at === asked.last_report_at && status.last_error === asked.last_error;
   const isFirst = status?.enrolled === true && !status.last_report_at && !status.last_error;
-  const askEvery = isFirst || asked ? ASK_FOR_REPORT_EVERY_MS : ASK_EVERY_MS;
+  const askEvery = isFirst || reporting ? ASK_FOR_REPORT_EVERY_MS : ASK_EVERY_MS;
   useEffect(() => whileVisible(fleet.fetch, askEvery), [askEvery]);
   useEffect(() => void membership.look(), [person]);
+  useEffect(() => {
+    const timer = setTimeout(() => setAsked(null), REPORT_TAKES_MS);
+    return () => clearTimeout(timer);
+  }, [asked]);
   const section = useErrorInSight(refused);
 
   async function reportNow() {
-    if (!(await fleet.change(() => invoke("fleet_report_now")))) return;
-    setAsked(true);
-    setTimeout(() => setAsked(false), REPORT_TAKES_MS);
+    setAsked(status);
+    if (!(await fleet.change(() => invoke("fleet_report_now")))) setAsked(null);
   }
 
   return (
@@ -35,7 +42,7 @@ export function Organisation() {
       <h2>Organisation</h2>
       <div>
         {!status && <p>Checking whether this computer is in a workspace…</p>}
-        {status?.enrolled && <Member of={status} reportNow={reportNow} />}
+        {status?.enrolled && <Member of={status} reporting={reporting} reportNow={reportNow} />}
         {status && !status.enrolled && <JoinOrganisation of={status} />}
         <ErrorText>{refused}</ErrorText>
       </div>

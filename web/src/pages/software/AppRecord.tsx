@@ -23,8 +23,8 @@ export function AppRecord({ app, state, actions }: Props) {
       </div>
       <div>
         <span className="name">{showName(app.name)}</span> <span className="quiet">{tellOwner(app)}</span>
-        {app.advisory && <p>{tellAdvisory(app.advisory)}</p>}
-        {request ? <Told request={request} /> : hint && <p className="quiet">{hint}</p>}
+        {app.advisory && <small>{tellAdvisory(app.advisory)}</small>}
+        {request ? <Told request={request} /> : hint && <small className="quiet">{hint}</small>}
       </div>
       <Actions app={app} state={state} actions={actions} />
     </div>
@@ -53,10 +53,10 @@ function requestOf(app: App, { view }: SoftwareState): UpdateRequest | undefined
 function Told({ request }: { request: UpdateRequest }) {
   const failed = request.state === "refused" || request.state === "gave_up";
   return (
-    <p className={failed ? "error" : "quiet"} role="status">
+    <small className={failed ? "error" : "quiet"} role="status">
       {request.state === "running" && <span className="spinner" aria-hidden="true" />}
       {tellRequest(request)}
-    </p>
+    </small>
   );
 }
 

@@ -3,6 +3,7 @@ import { invoke } from "../../core/call";
 import type { StoppedSite, WebProtectionStatus } from "../../core/features/webProtection";
 import { showCompany } from "../../formats/company";
 import { showName } from "../../formats/paths";
+import { firstClick } from "../../parts/firstClick";
 import { LongList } from "../../parts/LongList";
 import { confirmation } from "../../stores/confirmation";
 import { fleet } from "../../stores/fleet";
@@ -128,7 +129,7 @@ export function AllowedSites({ status: { company, allowed_here: allowed }, busy,
             <button
               className="button small"
               disabled={busy !== null}
-              onClick={() => act(host, () => invoke("allow_web_site", { host, allow: false }))}
+              onClick={firstClick(() => act(host, () => invoke("allow_web_site", { host, allow: false })))}
             >
               Stop allowing it
             </button>
