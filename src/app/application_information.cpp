@@ -1,13 +1,11 @@
 #include "app/application_information.h"
 
 #include "base/version.h"
-#include "state/app_state.h"
 
 namespace app {
 
 void add_application_information_commands(shell::Commands& commands) {
   commands.add("get_app_version", [] { return std::string(kVersion); });
-  commands.add("get_gaming_mode", [](Service<state::AppState> state) { return state->gaming_mode.load(); });
   commands.add_immediate("get_install_source", [] { return std::string("direct"); });
 }
 

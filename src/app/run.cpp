@@ -13,7 +13,7 @@
 #include "platform/folders.h"
 #include "platform/program.h"
 #include "platform/single_instance.h"
-#include "protection_service/console.h"
+#include "protection_service/terminal.h"
 #include "shell/notify.h"
 #include "state/app_state.h"
 #include "updates/update_service.h"

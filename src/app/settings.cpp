@@ -60,6 +60,7 @@ void add_settings_commands(shell::Commands& commands) {
                [](Service<db::Database> store, Arg<"key", std::string> key, Arg<"value", std::string> value) {
                  return set_setting(*store, key, value);
                });
+  commands.add("get_gaming_mode", [](Service<state::AppState> state) { return state->gaming_mode.load(); });
   commands.add("set_gaming_mode",
                [](Service<state::AppState> state, Service<db::Database> store,
                   Service<protection_service::ServiceLink> link,

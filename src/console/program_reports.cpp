@@ -27,9 +27,10 @@ const software::App* find_app(const software::SoftwareCheck& check, const Instal
   return app == check.apps.end() ? nullptr : &*app;
 }
 
-/// The lower, the more pressing.
+/// The lower, the more pressing; last what no check has looked at.
 int rank(const ProgramReport& program) {
-  return static_cast<int>(program.status.value_or(software::AppStatus::NotKnown)) + !program.status;
+  constexpr int kUnchecked = static_cast<int>(software::AppStatus::NotKnown) + 1;
+  return program.status ? static_cast<int>(*program.status) : kUnchecked;
 }
 
 void take_in(ProgramReport& kept, const ProgramReport& same) {

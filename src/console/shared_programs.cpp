@@ -15,6 +15,7 @@ namespace {
 using namespace std::chrono_literals;
 using protection_service::ServiceLink;
 using Names = std::vector<std::string>;
+using fleet::settings::kJoinedBy;
 using fleet::settings::kProgramsBy;
 using fleet::settings::kProgramsOf;
 using fleet::settings::kProgramsSent;
@@ -59,7 +60,7 @@ void list_programs(db::Database& store, ServiceLink& link) {
 
 SharedPrograms shared_programs(db::Database& store) {
   const Names agreed = store.get_list<std::string>(kProgramsBy).value_or({});
-  const Names joined = store.get_list<std::string>("fleet_joined_by").value_or({});
+  const Names joined = store.get_list<std::string>(kJoinedBy).value_or({});
   SharedPrograms shared;
   std::vector<std::vector<ProgramReport>> lists;
   for (const std::string& name : agreed) {

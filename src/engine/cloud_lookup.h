@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 
 #include "api/client.h"
@@ -49,6 +50,10 @@ Result<std::vector<ThreatLookupResult>> lookup_hashes(const api::ApiClient& clie
 /// any digest.
 Result<CloudDetections> lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
                                         std::stop_token stop = {});
+
+/// What scans and monitors ask the service with, as lookup_blocking() does; a test gives them something else.
+using CloudLookup =
+    std::function<Result<CloudDetections>(const std::vector<std::string>& digests, std::stop_token stop)>;
 
 /// The service's own threat database.
 struct ThreatDatabase {

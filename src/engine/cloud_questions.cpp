@@ -19,7 +19,7 @@ constexpr std::size_t kMostUnanswered = 100'000;
 
 }  // namespace
 
-types::ThreatInfo cloud_threat(const std::filesystem::path& file, const engine::ThreatLookupResult& known,
+types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLookupResult& known,
                                types::Verdict verdict) {
   const std::string severity = known.severity.value_or("");
   const bool is_plain = severity == "low" || severity == "medium" || severity == "critical";

@@ -20,10 +20,6 @@
 
 namespace engine {
 
-/// Asks the cloud service about digests and waits for the answer.
-using CloudLookup = std::function<Result<engine::CloudDetections>(const std::vector<std::string>& digests,
-                                                                  std::stop_token stop)>;
-
 /// Earlier findings that a scan meets again. One is cleared when everything about its file was examined and
 /// asked, and nobody knew anything bad; and allowed when the person excluded its folder or trusts its content
 /// by now.
@@ -49,7 +45,7 @@ class Rechecks {
 };
 
 /// The detection that the service's answer makes of a file.
-types::ThreatInfo cloud_threat(const std::filesystem::path& file, const engine::ThreatLookupResult& known,
+types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLookupResult& known,
                                types::Verdict verdict);
 
 /// What one scan asks the cloud service about the files that it found clean, beside the scan and a few

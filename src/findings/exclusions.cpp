@@ -5,6 +5,7 @@
 #include "findings/reported_threats.h"
 #include "protection_service/batches.h"
 #include "protection_service/link.h"
+#include "protection_service/settings.h"
 #include "shell/folder_dialog.h"
 
 namespace findings {
@@ -13,6 +14,7 @@ namespace {
 
 using db::Exclusion;
 using protection_service::ServiceLink;
+using protection_service::settings::kMovedAcross;
 using reported_threats::FolderExcluded;
 
 Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Database& store,
@@ -37,7 +39,7 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
 /// The application's own exclusions, which are not in force any more once the protection service has taken
 /// over.
 Result<std::vector<Exclusion>> carried_over_exclusions(db::Database& store, ServiceLink& link) {
-  const bool carried_over = link.delegated() && store.setting_or("service.moved_across", "") == "true";
+  const bool carried_over = link.delegated() && store.setting_or(kMovedAcross, "") == "true";
   if (!carried_over) return std::vector<Exclusion>();
   return store.list_exclusions();
 }

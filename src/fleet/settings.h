@@ -21,6 +21,8 @@ inline constexpr const char* kLastReportAt = "fleet_last_report_at";
 inline constexpr const char* kProgramsBy = "fleet_programs_by";
 /// With such a name behind it: the programs that were listed for it.
 inline constexpr const char* kProgramsOf = "fleet_programs_of:";
+/// Which of such names belong to the membership; the empty one always does. Other editions write it.
+inline constexpr const char* kJoinedBy = "fleet_joined_by";
 inline constexpr const char* kProgramsSent = "fleet_programs_sent";
 inline constexpr const char* kWatching = "fleet_watching";
 inline constexpr const char* kWatchingSent = "fleet_watching_sent";
@@ -58,7 +60,7 @@ inline constexpr std::array kOfOneMembership = {kToken,
                                                 kActionsTaken,
                                                 kActionResults,
                                                 kActionsUnanswered,
-                                                "fleet_joined_by",
+                                                kJoinedBy,
                                                 "fleet_web_protection_company"};
 
 /// These outlive a membership.

@@ -7,21 +7,20 @@
 
 namespace protection {
 
-using protection::Engines;
 using types::ProtectionStatus;
 
 void add_protection_commands(shell::Commands& commands) {
   commands.add("get_protection_status", [](shell::App& app) -> Result<ProtectionStatus> {
     const Engines engines = TRY(Engines::from_app(app));
     engines.link->freshen();
-    return protection::build_status(engines);
+    return build_status(engines);
   });
   commands.add("toggle_real_time_protection",
                [](shell::App& app, Arg<"enabled", bool> on) -> Result<ProtectionStatus> {
                  const Engines engines = TRY(Engines::from_app(app));
                  TRY(engines.switch_module("realtime", on));
                  logging::info("Real-time protection set to {}", *on);
-                 return protection::build_status(engines);
+                 return build_status(engines);
                });
   commands.add("toggle_protection_module",
                [](shell::App& app, Arg<"moduleId", std::string> id,
@@ -29,10 +28,10 @@ void add_protection_commands(shell::Commands& commands) {
                  const Engines engines = TRY(Engines::from_app(app));
                  TRY(engines.switch_module(id, on));
                  logging::info("Module {} set to {}", *id, *on);
-                 return protection::build_status(engines);
+                 return build_status(engines);
                });
-  commands.add("get_module_coverage", [](shell::App& app) -> Result<std::vector<protection::ModuleCoverage>> {
-    return protection::module_coverage(TRY(Engines::from_app(app)));
+  commands.add("get_module_coverage", [](shell::App& app) -> Result<std::vector<ModuleCoverage>> {
+    return module_coverage(TRY(Engines::from_app(app)));
   });
 }
 

@@ -22,7 +22,7 @@ struct Engines {
   std::shared_ptr<Locked<monitors::RansomwareShield>> shield;
   std::shared_ptr<Locked<monitors::UsbGuard>> usb;
   std::shared_ptr<protection_service::ServiceLink> link;
-  monitors::WatcherServices services;
+  scans::Services services;
 
   /// Fails until the start has placed every one.
   static Result<Engines> from_app(const shell::App& app);

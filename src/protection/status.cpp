@@ -105,8 +105,8 @@ std::optional<types::FindingSummary> findings(const Engines& engines) {
 
 }  // namespace
 
-Verdict judge(const std::vector<types::ModuleStatus>& modules,
-              const std::optional<types::FindingSummary>& findings) {
+Judgement judge(const std::vector<types::ModuleStatus>& modules,
+                const std::optional<types::FindingSummary>& findings) {
   const uint32_t score = state::ProtectionState::security_score_from(modules);
   if (findings && (findings->needs_action != 0 || findings->alerts_to_review != 0))
     return {"threats", std::min(score, 40u)};

@@ -13,13 +13,13 @@ namespace protection {
 /// nor for the service.
 Result<types::ProtectionStatus> build_status(const Engines& engines);
 
-struct Verdict {
+struct Judgement {
   std::string overall_status;
   uint32_t security_score = 0;
 };
 
 /// What the modules and the findings come to. Findings that nobody could read are never taken for none.
-Verdict judge(const std::vector<types::ModuleStatus>& modules,
-              const std::optional<types::FindingSummary>& findings);
+Judgement judge(const std::vector<types::ModuleStatus>& modules,
+                const std::optional<types::FindingSummary>& findings);
 
 }  // namespace protection

@@ -1,6 +1,7 @@
 #include "quarantine/commands.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "base/logging.h"
 #include "quarantine/quarantine.h"
@@ -22,9 +23,9 @@ Result<QuarantineItem> quarantine_reported_threat(state::AppState& state, db::Da
 Result<> restore_quarantine_item(db::Database& store, QuarantineVault& vault, ServiceLink& link,
                                  const std::string& id) {
   if (!link.delegated()) return restore_item(id, store, vault);
-  const auto services = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
-  const bool is_services = std::ranges::count(services, id, &QuarantineItem::id) > 0;
-  if (!is_services && vault.has_file(id)) return restore_item(id, store, vault);
+  const auto from_service = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
+  const bool is_in_service = std::ranges::count(from_service, id, &QuarantineItem::id) > 0;
+  if (!is_in_service && vault.has_file(id)) return restore_item(id, store, vault);
   TRY(link.call({"quarantine_restore", {{"id", id}}}));
   if (!vault.has_file(id)) return {};
   const Result<> dropped = delete_item(id, store, vault);
@@ -45,23 +46,20 @@ Result<> delete_quarantine_item(db::Database& store, QuarantineVault& vault, Ser
 Result<std::vector<QuarantineItem>> get_quarantine_items(db::Database& store, const QuarantineVault& vault,
                                                          ServiceLink& link) {
   if (!link.delegated()) return store.get_quarantine_items();
-  auto services = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
-  return beside_the_services(std::move(services), TRY(store.get_quarantine_items()), vault);
+  auto from_service = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
+  return beside_the_services(std::move(from_service), TRY(store.get_quarantine_items()), vault);
 }
 
-std::vector<QuarantineItem> beside_the_services(std::vector<QuarantineItem> services,
+std::vector<QuarantineItem> beside_the_services(std::vector<QuarantineItem> from_service,
                                                 std::vector<QuarantineItem> own,
                                                 const QuarantineVault& vault) {
-  const auto known = services.size();
+  std::unordered_set<std::string> known;
+  for (const QuarantineItem& item : from_service) known.insert(item.id);
   for (QuarantineItem& item : own) {
-    const auto end = services.begin() + static_cast<std::ptrdiff_t>(known);
-    const bool is_known = std::find_if(services.begin(), end, [&](const QuarantineItem& other) {
-                            return other.id == item.id;
-                          }) != end;
-    if (!is_known && vault.has_file(item.id)) services.push_back(std::move(item));
+    if (!known.contains(item.id) && vault.has_file(item.id)) from_service.push_back(std::move(item));
   }
-  std::ranges::stable_sort(services, std::greater(), &QuarantineItem::quarantined_at);
-  return services;
+  std::ranges::stable_sort(from_service, std::greater(), &QuarantineItem::quarantined_at);
+  return from_service;
 }
 
 void add_quarantine_commands(shell::Commands& commands) {

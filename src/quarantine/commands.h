@@ -13,7 +13,7 @@ Result<std::vector<db::QuarantineItem>> get_quarantine_items(db::Database& store
                                                              const QuarantineVault& vault,
                                                              protection_service::ServiceLink& link);
 /// The service's files and those of our own that it does not know and the vault still holds.
-std::vector<db::QuarantineItem> beside_the_services(std::vector<db::QuarantineItem> services,
+std::vector<db::QuarantineItem> beside_the_services(std::vector<db::QuarantineItem> from_service,
                                                     std::vector<db::QuarantineItem> own,
                                                     const QuarantineVault& vault);
 

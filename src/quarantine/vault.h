@@ -61,7 +61,7 @@ class QuarantineVault {
   void note_restored(const std::filesystem::path& path);
   /// Takes that back when the restore failed.
   void forget_restored(const std::filesystem::path& path);
-  /// Whether the path was restored in the last 30 seconds.
+  /// Whether the path was restored in the last 30 seconds. It stays noted, so any number may ask.
   bool take_restored(const std::filesystem::path& path);
 
   /// Removes the item, whose content stands at `path` by now, flushed.

@@ -26,7 +26,7 @@ Result<std::string> start_scan(shell::App& app, state::AppState& state, ServiceL
   if (type == "recheck") return error::scan("A re-check starts from recheck_findings");
   if (type == "custom") return error::scan("Custom Scan starts from start_custom_scan");
   if (service_scans(state, link)) TRY(scan_in_service(state, link, {"scan_start", {{"scan_type", type}}}));
-  else TRY(scans::launch_scan(app, type));
+  else TRY(launch_scan(app, type));
   return type + "_scan_started";
 }
 
@@ -44,7 +44,7 @@ Result<std::optional<std::string>> start_custom_scan(shell::App& app, state::App
   if (!chosen) return std::optional<std::string>();
   std::string root = TRY(custom_scan_root(*chosen));
   if (service_scans(state, link)) TRY(scan_in_service(state, link, {"scan_custom", {{"folder", root}}}));
-  else TRY(scans::launch_scan(app, "custom", {{root}}));
+  else TRY(launch_scan(app, "custom", {{root}}));
   return std::optional(std::move(root));
 }
 
@@ -57,7 +57,7 @@ Result<uint32_t> recheck_findings(shell::App& app, state::AppState& state, db::D
     paths.push_back(std::move(finding.path));
   }
   const auto count = static_cast<uint32_t>(paths.size());
-  if (count > 0) TRY(scans::launch_scan(app, "recheck", std::move(paths)));
+  if (count > 0) TRY(launch_scan(app, "recheck", std::move(paths)));
   return count;
 }
 
@@ -82,11 +82,10 @@ void add_scan_commands(shell::Commands& commands) {
   commands.add("recheck_findings", [](shell::App& app, State state, Service<db::Database> store, Link link) {
     return recheck_findings(app, *state, *store, *link);
   });
-  commands.add("get_scan_progress",
-               [](State state, Link link) { return scans::scan_progress(*state, *link); });
-  add_steering(commands, "pause_scan", "scan_pause", scans::pause);
-  add_steering(commands, "resume_scan", "scan_resume", scans::resume);
-  add_steering(commands, "cancel_scan", "scan_cancel", scans::cancel);
+  commands.add("get_scan_progress", [](State state, Link link) { return scan_progress(*state, *link); });
+  add_steering(commands, "pause_scan", "scan_pause", pause);
+  add_steering(commands, "resume_scan", "scan_resume", resume);
+  add_steering(commands, "cancel_scan", "scan_cancel", cancel);
   commands.add("get_scan_history", [](Service<db::Database> store, Service<ServiceLink> link,
                                       Arg<"limit", std::optional<uint32_t>> limit) {
     using History = std::vector<types::ScanHistoryEntry>;

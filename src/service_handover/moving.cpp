@@ -5,6 +5,7 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "protection_service/batches.h"
+#include "protection_service/settings.h"
 #include "service_handover/answers.h"
 #include "service_handover/membership.h"
 
@@ -14,8 +15,8 @@ namespace {
 
 using protection_service::Ipc;
 using protection_service::Request;
+using protection_service::settings::kMovedAcross;
 
-constexpr std::string_view kMovedAcross = "service.moved_across";
 constexpr std::string_view kTries = "service.move_tries";
 constexpr uint32_t kMostTries = 3;
 constexpr uint32_t kMostRows = 5000;

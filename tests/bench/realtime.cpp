@@ -73,7 +73,7 @@ struct Protection {
   mutable std::atomic<int> quarantined = 0;
   std::shared_ptr<db::Database> store;
   std::shared_ptr<quarantine::QuarantineVault> vault;
-  monitors::WatcherServices services;
+  scans::Services services;
   Tasks tasks;
   monitors::FileWatcher watcher;
 };

@@ -1,11 +1,10 @@
-#include "alerts/alerts.h"
-
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
 
 #include "alerts/finding_notices.h"
+#include "alerts/notifier.h"
 #include "fleet/console_changes.h"
 #include "private_store.h"
 #include "scripted_service.h"
@@ -30,7 +29,7 @@ class TellingOnce : public PrivateStore {
     if (link == nullptr)
       link = std::make_shared<protection_service::ServiceLink>(
           std::make_shared<protection_service::NoService>(), false);
-    program_ = std::make_unique<alerts::Alerts>(store_, link, [this](const shell::Notification& notice) {
+    program_ = std::make_unique<alerts::Notifier>(store_, link, [this](const shell::Notification& notice) {
       if (dies_before_showing_) throw std::runtime_error("killed");
       shown_.push_back(notice);
       return true;
@@ -53,7 +52,7 @@ class TellingOnce : public PrivateStore {
   void run(const std::string& statement) { file().run(statement.c_str()).value(); }
 
   std::shared_ptr<db::Database> store_ = open();
-  std::unique_ptr<alerts::Alerts> program_;
+  std::unique_ptr<alerts::Notifier> program_;
   std::vector<shell::Notification> shown_;
   bool dies_before_showing_ = false;
 };

@@ -58,7 +58,7 @@ class FileWatcherTest : public testing::Test {
   /// What the cloud service does with a question.
   Locked<engine::CloudLookup> cloud_{
       [](const auto&, const auto&) -> Result<engine::CloudDetections> { return engine::CloudDetections(); }};
-  const monitors::WatcherServices services_{
+  const scans::Services services_{
       state_,
       store_,
       vault_,

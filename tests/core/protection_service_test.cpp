@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "protection_service/console.h"
+#include "protection_service/terminal.h"
 #include "protection_service/link.h"
 #include "scripted_service.h"
 

@@ -16,7 +16,7 @@ using testing::EndsWith;
 using types::FindingSummary;
 using types::ModuleStatus;
 
-TEST(ProtectionVerdict, FollowsFromModulesAndFindings) {
+TEST(ProtectionJudgement, FollowsFromModulesAndFindings) {
   constexpr FindingSummary kNone;
   const struct {
     const char* about;
@@ -51,7 +51,7 @@ TEST(ProtectionVerdict, FollowsFromModulesAndFindings) {
   for (const auto& [about, modules, findings, verdict, score] : kCases) {
     std::vector<ModuleStatus> statuses;
     for (const std::string& status : modules) statuses.push_back({.status = status});
-    const Verdict judged = judge(statuses, findings);
+    const Judgement judged = judge(statuses, findings);
     EXPECT_EQ(judged.overall_status, verdict) << about;
     EXPECT_EQ(judged.security_score, score) << about;
   }

@@ -34,7 +34,7 @@ class UsbGuardTest : public PrivateStore {
   const std::shared_ptr<db::Database> store_ = open();
   std::stop_source stop_;
   bool ends_after_first_finding_ = false;
-  const monitors::WatcherServices services_{
+  const scans::Services services_{
       .state = std::make_shared<state::AppState>(),
       .store = store_,
       .cache = engine::FileHashCache::open(*store_),

@@ -2,7 +2,7 @@
 
 namespace monitors {
 
-void ArchiveScans::run(const WatcherServices& services, ChangedFiles& changed, const std::stop_token& stop) {
+void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop) {
   while (!stop.stop_requested() && !changed.archives().is_closed()) {
     const auto path = changed.archives().next(stop, std::nullopt);
     if (!path) continue;

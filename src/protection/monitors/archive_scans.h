@@ -20,7 +20,7 @@ class ArchiveScans {
   };
 
   /// The life of a thread, until the queue is closed or `stop` is requested.
-  void run(const WatcherServices& services, ChangedFiles& changed, const std::stop_token& stop);
+  void run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop);
   /// The results since the last call. Whoever takes files is woken when there are some.
   std::vector<Scanned> take() { return std::exchange(*scanned_.lock_anyway(), {}); }
   bool any() { return !scanned_.lock_anyway()->empty(); }

@@ -18,7 +18,7 @@ constexpr auto kBetweenSavedStats = 60s;
 }  // namespace
 
 std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
-                                                   const WatcherServices& services,
+                                                   const scans::Services& services,
                                                    const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   if (!facts.ok() || !facts->is_regular || services.vault->take_restored(path)) return std::nullopt;

@@ -10,17 +10,15 @@
 
 namespace monitors {
 
-using WatcherServices = scans::Services;
-
 /// Scans one file; nothing for whatever is no regular file by now, or was just restored. From any thread.
 std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
-                                                   const WatcherServices& services,
+                                                   const scans::Services& services,
                                                    const std::stop_token& stop);
 
 /// Deals with what a scan gave: quarantines or reports what was found, and counts. For one thread.
 class FileChecker {
  public:
-  FileChecker(const WatcherServices& services, RealtimeCloud& cloud, Alerts& alerts)
+  FileChecker(const scans::Services& services, RealtimeCloud& cloud, Alerts& alerts)
       : with_(services), cloud_(cloud), alerts_(alerts) {}
 
   /// False when a harmful file could not be quarantined.
@@ -30,7 +28,7 @@ class FileChecker {
   bool handle(const types::Detection& found, types::Verdict verdict);
   void count_file();
 
-  const WatcherServices& with_;
+  const scans::Services& with_;
   RealtimeCloud& cloud_;
   Alerts& alerts_;
   Moment stats_saved_at_ = Moment::clock::now();

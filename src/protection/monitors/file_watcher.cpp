@@ -13,7 +13,7 @@ std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
           platform::personal_folder(PersonalFolder::Documents), "/tmp"};
 }
 
-Result<> FileWatcher::start_scanning(WatcherServices services, const ScannedUntil& scanned_until) {
+Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUntil& scanned_until) {
   changed_ = std::make_shared<ChangedFiles>();
   alerts_ = std::make_shared<Alerts>(services.store);
   const auto archives = std::make_shared<ArchiveScans>();
@@ -27,7 +27,7 @@ Result<> FileWatcher::start_scanning(WatcherServices services, const ScannedUnti
 }
 
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
-                                       WatcherServices services) {
+                                       scans::Services services) {
   if (is_running()) return {};
   let_go();
   ScannedUntil scanned_until(services.store);

@@ -26,10 +26,10 @@ class FileWatcher {
   static std::vector<std::filesystem::path> get_watch_paths();
 
   /// Watches them. Does nothing while it runs. After a failure, whose text is for a person, it is stopped.
-  Result<> start(WatcherServices services) {
+  Result<> start(scans::Services services) {
     return start_with_paths(get_watch_paths(), std::move(services));
   }
-  Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, WatcherServices services);
+  Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, scans::Services services);
   /// The file in hand is still dealt with.
   void stop();
   /// For when somebody else watches from now on: the same, but every file that changed until now is still
@@ -44,7 +44,7 @@ class FileWatcher {
   std::vector<platform::UnwatchedFolder> unwatched() const;
 
  private:
-  Result<> start_scanning(WatcherServices services, const ScannedUntil& scanned_until);
+  Result<> start_scanning(scans::Services services, const ScannedUntil& scanned_until);
   void let_go();
 
   Tasks* tasks_;

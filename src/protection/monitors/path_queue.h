@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <map>
@@ -10,12 +9,10 @@
 #include <string>
 #include <unordered_map>
 
+#include "protection/monitors/moment.h"
 #include "protection/monitors/waiting_files.h"
 
 namespace monitors {
-
-/// The moments by which monitors pace themselves. Nobody can set this clock.
-using Moment = std::chrono::steady_clock::time_point;
 
 /// The files that wait for real-time protection. Any thread may add; one takes them. A file that changes all
 /// the time is given again only after a rest of nine times as long as it was in hand: it never takes more

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "protection/monitors/path_queue.h"
+#include "protection/monitors/moment.h"
 
 namespace monitors {
 

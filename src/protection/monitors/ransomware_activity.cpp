@@ -67,9 +67,10 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
     return suspicious;
   }
   if (keep_for_later(event.path, now) || !counts(event.path, now)) return std::nullopt;
-  RecentFiles& recent = is_rename || is_ransom_name ? renames_ : changes_;
-  if (recent.note(event.path, now) < (&recent == &renames_ ? kManyRenames : kManyChanges))
-    return std::nullopt;
+  const bool is_renamed = is_rename || is_ransom_name;
+  RecentFiles& recent = is_renamed ? renames_ : changes_;
+  const std::size_t many = is_renamed ? kManyRenames : kManyChanges;
+  if (recent.note(event.path, now) < many) return std::nullopt;
   later_[folder] = {};
   return SuspiciousFolder{folder, recent.newest(folder)};
 }

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "platform/file_events.h"
-#include "protection/monitors/path_queue.h"
+#include "protection/monitors/moment.h"
 
 namespace monitors {
 

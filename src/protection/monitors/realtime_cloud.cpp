@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "engine/cloud_questions.h"
 #include "engine/path_rules.h"
+#include "protection/monitors/waiting_files.h"
 
 namespace monitors {
 

@@ -12,7 +12,7 @@
 
 #include "engine/cloud_lookup.h"
 #include "engine/scan_file.h"
-#include "protection/monitors/path_queue.h"
+#include "protection/monitors/moment.h"
 
 namespace monitors {
 

@@ -26,7 +26,7 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 
 }  // namespace
 
-ScanLoop::ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
+ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
                    std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts,
                    ScannedUntil scanned_until, Tasks& tasks)
     : services_(std::move(services)),

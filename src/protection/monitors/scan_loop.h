@@ -16,7 +16,7 @@ namespace monitors {
 /// archives gave too, tries again what could not be quarantined, and has the cloud service asked meanwhile.
 class ScanLoop {
  public:
-  ScanLoop(WatcherServices services, std::shared_ptr<ChangedFiles> changed,
+  ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
            std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, ScannedUntil scanned_until,
            Tasks& tasks);
 
@@ -38,7 +38,7 @@ class ScanLoop {
   void save_cache(Moment now);
   std::optional<Moment> wake_up_at();
 
-  const WatcherServices services_;
+  const scans::Services services_;
   const std::shared_ptr<ChangedFiles> changed_;
   const std::shared_ptr<ArchiveScans> archives_;
   const std::shared_ptr<Alerts> alerts_;

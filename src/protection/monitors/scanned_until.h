@@ -5,7 +5,7 @@
 
 #include "db/database.h"
 #include "platform/file_events.h"
-#include "protection/monitors/path_queue.h"
+#include "protection/monitors/moment.h"
 
 namespace monitors {
 

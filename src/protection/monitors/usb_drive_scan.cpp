@@ -14,7 +14,7 @@ namespace {
 class DriveScan {
  public:
   DriveScan(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-            const WatcherServices& with, Alerts& alerts, const std::stop_token& stop)
+            const scans::Services& with, Alerts& alerts, const std::stop_token& stop)
       : drive_(drive), is_mounted_(is_mounted), with_(with), alerts_(alerts), stop_(stop) {}
 
   void run() {
@@ -107,7 +107,7 @@ class DriveScan {
 
   const std::filesystem::path& drive_;
   const std::function<bool()>& is_mounted_;
-  const WatcherServices& with_;
+  const scans::Services& with_;
   Alerts& alerts_;
   const std::stop_token& stop_;
   const times::Time started_ = times::now();
@@ -120,7 +120,7 @@ class DriveScan {
 }  // namespace
 
 void scan_drive(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-                const WatcherServices& with, Alerts& alerts, const std::stop_token& stop) {
+                const scans::Services& with, Alerts& alerts, const std::stop_token& stop) {
   if (!stop.stop_requested()) DriveScan(drive, is_mounted, with, alerts, stop).run();
 }
 

@@ -23,7 +23,7 @@ bool is_trusted(const std::filesystem::path& drive, const std::string& label, db
 /// The life of the guard's thread.
 class Watch {
  public:
-  Watch(const WatcherServices& with, const UsbGuard::ListDrives& list_drives, Drives known, Alerts& alerts)
+  Watch(const scans::Services& with, const UsbGuard::ListDrives& list_drives, Drives known, Alerts& alerts)
       : with_(with), list_drives_(list_drives), known_(std::move(known)), alerts_(alerts) {}
 
   void run(const Clock& clock, const std::stop_token& stop) {
@@ -60,7 +60,7 @@ class Watch {
     scan_drive(drive, is_mounted, with_, alerts_, stop);
   }
 
-  const WatcherServices& with_;
+  const scans::Services& with_;
   const UsbGuard::ListDrives& list_drives_;
   Drives known_;
   Alerts& alerts_;
@@ -70,7 +70,7 @@ class Watch {
 
 Result<Drives> UsbGuard::get_mounted_drives() { return platform::mounts_in(platform::media_folders()); }
 
-Result<> UsbGuard::start(WatcherServices services) {
+Result<> UsbGuard::start(scans::Services services) {
   if (is_running()) return {};
   alerts_ = std::make_shared<Alerts>(services.store);
   const auto watch = [services = std::move(services), list_drives = list_drives_, clock = clock_,

@@ -29,7 +29,7 @@ class UsbGuard {
   static Result<std::set<std::filesystem::path>> get_mounted_drives();
 
   /// Does nothing while it runs. Fails when the system gives no thread.
-  Result<> start(WatcherServices services);
+  Result<> start(scans::Services services);
   /// Waits for the file in hand.
   void stop();
   bool is_running() const { return thread_.is_running(); }

@@ -1,4 +1,4 @@
-#include "alerts/alerts.h"
+#include "alerts/notifier.h"
 
 #include <algorithm>
 
@@ -30,8 +30,8 @@ std::vector<ConsoleChange> behind(const std::vector<ConsoleChange>& changes, con
 
 }  // namespace
 
-Alerts::Alerts(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
-               notify::Show show)
+Notifier::Notifier(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
+                   notify::Show show)
     : store_(std::move(store)),
       link_(std::move(link)),
       show_(std::move(show)),
@@ -39,14 +39,14 @@ Alerts::Alerts(std::shared_ptr<db::Database> store, std::shared_ptr<protection_s
       console_told_(store_, "console_changes_told"),
       seen_(store_) {}
 
-void Alerts::look(times::Time now) {
+void Notifier::look(times::Time now) {
   const bool delegated = link_->delegated();
   if (delegated) forward_own_alerts(now);
   tell_console_changes(delegated);
   tell_findings(delegated, now);
 }
 
-void Alerts::forward_own_alerts(times::Time now) {
+void Notifier::forward_own_alerts(times::Time now) {
   constexpr uint32_t kNewest = 100;
   constexpr std::size_t kMostKept = 500;
   const auto stored = forwarded_.recall();
@@ -68,7 +68,7 @@ void Alerts::forward_own_alerts(times::Time now) {
   forwarded_.remember(record::write(ids));
 }
 
-void Alerts::tell_console_changes(bool delegated) {
+void Notifier::tell_console_changes(bool delegated) {
   const auto changes = delegated ? link_->call<std::vector<ConsoleChange>>({"console_changes"})
                                  : fleet::console_changes(*store_);
   const auto told = console_told_.recall();
@@ -87,7 +87,7 @@ void Alerts::tell_console_changes(bool delegated) {
   console_told_.remember(last);
 }
 
-Result<std::vector<ThreatLogEntry>> Alerts::newest_findings(bool delegated, times::Time now) {
+Result<std::vector<ThreatLogEntry>> Notifier::newest_findings(bool delegated, times::Time now) {
   for (uint32_t limit = SeenFindings::kLookedAt;; limit += SeenFindings::kLookedAt) {
     auto newest = delegated ? TRY(findings::detections_with_service_ids(*store_, *link_, limit)).entries
                             : TRY(store_->threat_log_rows(db::ThreatFilter::Everything, limit));
@@ -96,7 +96,7 @@ Result<std::vector<ThreatLogEntry>> Alerts::newest_findings(bool delegated, time
   }
 }
 
-void Alerts::tell_findings(bool delegated, times::Time now) {
+void Notifier::tell_findings(bool delegated, times::Time now) {
   const auto newest = newest_findings(delegated, now);
   if (!newest.ok()) return;
   auto news = seen_.news_among(*newest, now);

@@ -8,10 +8,10 @@ namespace alerts {
 
 /// Turns what was found, and what a company's console changed here, into notifications, each once. It is
 /// shown first and noted then: a program that is killed in between may repeat itself, but swallows nothing.
-class Alerts {
+class Notifier {
  public:
-  Alerts(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
-         notify::Show show);
+  Notifier(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
+           notify::Show show);
 
   /// One look at everything. May wait for the protection service.
   void look(times::Time now);

@@ -1,4 +1,4 @@
-#include "protection_service/console.h"
+#include "protection_service/terminal.h"
 
 #include <algorithm>
 #include <cctype>
