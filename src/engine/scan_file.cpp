@@ -89,9 +89,11 @@ class SmallFiles {
     room_ = whole_room();
   }
 
-  /// They stay open, and a program may open a thousand files: on each processor a scan has a thread.
+  /// They stay open, so all threads of a scan together take a quarter of what the program may open. A scan
+  /// has a thread on each processor.
   static std::size_t most_fetched() {
-    static const std::size_t most = 256 / std::max(1u, std::thread::hardware_concurrency());
+    static const std::size_t most = std::min<std::size_t>(platform::most_open_files() / 4, 256) /
+                                    std::max(1u, std::thread::hardware_concurrency());
     return most;
   }
 
@@ -118,11 +120,11 @@ FileScanResult scan_file(const std::filesystem::path& path, const Examiners& wit
 }
 
 void scan_files(std::span<ScannedFile> files, const Examiners& with,
-                const std::function<void(std::size_t)>& before) {
+                const std::function<bool(std::size_t)>& may_go_on) {
   constexpr uint64_t kLargestSmallFile = 128 * 1024;
   SmallFiles small(with.stop);
   for (std::size_t place = 0; place < files.size() && !with.stop.stop_requested(); ++place) {
-    before(place);
+    while (!may_go_on(place)) small.finish();
     on_its_own(files[place], [&](ScannedFile& file) {
       Begun begun{file, Examination(file.path, with)};
       Examination& examination = begun.examination;

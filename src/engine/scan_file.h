@@ -61,9 +61,10 @@ struct ScannedFile {
 };
 
 /// The same for several files, in less time: the small ones among them are read first, and digested together.
-/// Calls `before` with each file's place; whatever is left when `with.stop` is requested stays as it is.
+/// Asks `may_go_on` with each file's place until the answer is yes; meanwhile no file is open. Whatever is
+/// left when `with.stop` is requested stays as it is.
 void scan_files(std::span<ScannedFile> files, const Examiners& with,
-                const std::function<void(std::size_t)>& before);
+                const std::function<bool(std::size_t)>& may_go_on);
 
 /// Whether it is an archive whose content nobody saw. The system's own, of which there are thousands, don't
 /// count.

@@ -46,12 +46,15 @@ class ScanRun {
       : type_(request.scan_type), services_(services), stop_(std::move(stop)), roots_(roots_of(request)) {}
 
   void run() {
+    // Those that others add from here on may be newer than the look at their file: the scan leaves them open.
+    const auto open = services_.store.unresolved_findings().value_or({});
     if (const Result<> started = workers_.start(); !started.ok()) {
       logging::error("The scan could not start: {}", started.error().display());
       return publish([](ScanState& state) { state.status = ScanStatus::Cancelled; });
     }
     find_files();
-    if (settle_files()) finish();
+    if (settle_files(open)) finish();
+    digests_saved_.wait();
   }
 
  private:
@@ -94,8 +97,7 @@ class ScanRun {
   }
 
   /// False when the scan was ended before the last file.
-  bool settle_files() {
-    const auto open = services_.store.unresolved_findings().value_or({});
+  bool settle_files(const std::vector<db::ThreatLogEntry>& open) {
     if (type_ == "recheck") {
       for (const db::ThreatLogEntry& finding : open) found_before_.emplace(finding.path, finding.id);
     }
@@ -107,6 +109,7 @@ class ScanRun {
         if (stop_.stop_requested()) break;
         settle(file, questions, rechecks);
       }
+      publish([&](ScanState& state) { show(state, result_.files_scanned, files.back().path); });
       record_all(questions.detections());
       unsaved += files.size();
       if (unsaved >= kRowsAtOnce) {
@@ -132,24 +135,28 @@ class ScanRun {
                             .classifier = &services_.classifier,
                             .stop = stop};
     scan_files(files, with,
-               [&](std::size_t place) { wait_for_turn(files[place].path, number + place, stop); });
+               [&](std::size_t place) { return may_go_on(files[place].path, number + place, stop); });
   }
 
   /// Before each file. Every few files one worker tells how far the scan is, and stands still while it is
   /// paused; the others follow within a few files more.
-  void wait_for_turn(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
+  bool may_go_on(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
     constexpr uint64_t kLookEvery = 8;
-    if (number % kLookEvery != 0) return;
+    if (number % kLookEvery != 0) return true;
     bool paused = false;
-    do {
-      publish([&](ScanState& state) {
-        paused = state.status == ScanStatus::Paused;
-        if (paused || to_scan_ == 0 || number < state.files_scanned) return;
-        state.files_scanned = number;
-        state.current_file = path.native();
-        state.progress = std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(to_scan_));
-      });
-    } while (paused && system_clock().wait(stop, 200ms));
+    publish([&](ScanState& state) {
+      paused = state.status == ScanStatus::Paused;
+      if (!paused) show(state, number, path);
+    });
+    return !paused || !system_clock().wait(stop, 200ms);
+  }
+
+  /// How far the scan is, unless somebody who was further has told already.
+  void show(ScanState& state, uint64_t number, const std::filesystem::path& path) const {
+    if (to_scan_ == 0 || number < state.files_scanned) return;
+    state.files_scanned = number;
+    state.current_file = path.native();
+    state.progress = std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(to_scan_));
   }
 
   /// Writes the new digests beside everything else. Waits for those before, so that they never pile up.
@@ -187,6 +194,9 @@ class ScanRun {
   /// Quarantines what is certainly malicious and reports everything else.
   void record_detection(types::Detection detection, types::Verdict verdict) {
     if (stop_.stop_requested()) return;
+    // The look at the file may be minutes old, and the person may have decided on it since.
+    const db::Database& store = services_.store;
+    if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
     const auto before = found_before_.find(detection.file.native());
     if (before != found_before_.end()) detection.threat.id = before->second;
     const types::ThreatInfo& threat = detection.threat;

@@ -8,4 +8,7 @@ namespace platform {
 /// waits.
 bool read_ahead(const OpenFile& file);
 
+/// How many files the program may have open.
+std::size_t most_open_files();
+
 }  // namespace platform

@@ -43,7 +43,7 @@ int scan_folder(const std::filesystem::path& folder) {
   engine::walk(std::filesystem::canonical(folder), {}, files, [] { return true; });
   engine::ScanWorkers workers([&](auto together, uint64_t, std::stop_token stop) {
     engine::scan_files(together, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)},
-                       [](std::size_t) {});
+                       [](std::size_t) { return true; });
   });
   if (const Result<> started = workers.start(); !started.ok()) {
     fmt::print(stderr, "{}\n", started.error().display());

@@ -68,6 +68,7 @@ TEST_F(ScanFile, AThreatIsAsOldAsTheLookAtItsFile) {
   std::string second_begins;
   engine::scan_files(files, examiners_, [&](std::size_t place) {
     if (place == 1) second_begins = times::rfc3339(times::now());
+    return true;
   });
   ASSERT_TRUE(files[0].result.threat);
   EXPECT_LE(files[0].result.threat->detected_at, second_begins)
@@ -89,7 +90,17 @@ TEST_F(ScanFile, ManyFilesAtOnceAreWhatEachIsAlone) {
       ::posix_fadvise(file->number(), 0, 0, POSIX_FADV_DONTNEED);
     }
   }
-  engine::scan_files(files, examiners_, [](std::size_t) {});
+  const auto open_files = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"),
+                         std::filesystem::directory_iterator());
+  };
+  const auto open_before = open_files();
+  int asked = 0;
+  engine::scan_files(files, examiners_, [&](std::size_t place) {
+    if (place != 60 || ++asked == 1) return place != 60;
+    EXPECT_EQ(open_files(), open_before) << "or a disk can't be taken out during a pause";
+    return true;
+  });
   for (const auto& [path, together] : files) {
     const FileScanResult alone = scan(path);
     EXPECT_EQ(together.hashes, alone.hashes) << path;

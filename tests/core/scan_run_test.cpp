@@ -140,6 +140,50 @@ TEST_F(ScanRun, ScansFilesWhileOthersAreStillBeingFound) {
   EXPECT_THAT(quarantined_, UnorderedElementsAreArray(harmful));
 }
 
+TEST_F(ScanRun, ShowsTheFilesAndNotTheirSearchWhileTheCloudThinks) {
+  write("a.txt", "clean");
+  state::ScanState meanwhile;
+  services_.cloud = [&](const auto&, const auto&) -> Result<engine::CloudDetections> {
+    meanwhile = now();
+    return engine::CloudDetections();
+  };
+  scan("custom");
+  EXPECT_EQ(meanwhile.current_file, files_ / "a.txt");
+  EXPECT_EQ(meanwhile.files_scanned, 1u);
+  EXPECT_EQ(meanwhile.progress, 99);
+}
+
+TEST_F(ScanRun, LeavesAFindingOpenThatIsNewerThanItsLookAtTheFile) {
+  std::vector<std::string> places = {files_ / "first"};
+  for (int i = 0; i < 100; ++i) places.push_back(files_ / std::to_string(i));  // they are searched for long
+  for (const std::string& place : places) std::filesystem::create_directory(place);
+  for (int i = 0; i < 1000; ++i) write("first/" + std::to_string(i), "");
+  const std::stop_token stop = begin("custom");
+  std::jthread scan([&] { engine::run_scan({"custom", places}, services_, stop); });
+  while (!now().current_file.ends_with("1000 found") && now().status == ScanStatus::Scanning) {
+    std::this_thread::sleep_for(1ms);
+  }
+  std::this_thread::sleep_for(50ms);
+  const auto found =
+      engine::new_threat(files_ / "first/0", "New", "high", "Malware", types::Verdict::Suspicious);
+  store_->insert_threat(found, "realtime", "reported").value();
+  scan.join();
+  EXPECT_EQ(now().files_scanned, 1000u);
+  EXPECT_THAT(store_->unresolved_findings().value(), SizeIs(1));
+}
+
+TEST_F(ScanRun, HeedsWhatThePersonAllowsAfterTheLookAtTheFile) {
+  write("1.com", eicar());
+  write("2.com", eicar());
+  services_.quarantine = [&](const types::Detection& found, std::string_view) {
+    quarantined_.push_back(found.file);
+    return store_->exclude_folder(files_.native()).ok();
+  };
+  scan("custom");
+  EXPECT_THAT(quarantined_, SizeIs(1));
+  EXPECT_THAT(now().threats, SizeIs(1));
+}
+
 TEST_F(ScanRun, ClosesEarlierFindingsOnlyAfterAFullLook) {
   const std::string clean = write("clean.txt", "clean");
   const std::string secret =
