@@ -119,7 +119,8 @@ class Database {
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
   // threat_log.cpp: every detection and every alert about behaviour
-  /// A row of the same id gives way, but when and by whom the threat was found stays.
+  /// A row of the same id gives way, but when and by whom the threat was found stays. Writes no report of a
+  /// file that went into quarantine since it was found.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action);
   /// Newest first, at most `limit`.
@@ -275,6 +276,9 @@ class Database {
   /// Reads the table and puts the new set in place in one hold of the writer, so that of two changes at once
   /// the older rows never come last.
   Result<> load_exclusions(Sqlite& writer);
+
+  // quarantine_items.cpp
+  static Result<bool> took_from(Sqlite& connection, std::string_view path, std::string_view since);
 
   // schema.cpp
   static Result<> run_migrations(Sqlite& writer);

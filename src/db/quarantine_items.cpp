@@ -110,8 +110,12 @@ Result<> Database::forget_quarantine(std::string_view id) {
 }
 
 Result<bool> Database::took_from(std::string_view path, std::string_view since) {
+  return took_from(*read(), path, since);
+}
+
+Result<bool> Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {
   bool holds = false;
-  TRY(read()->query(
+  TRY(connection.query(
       "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' "
       "AND under_way IS NULL AND quarantined_at >= ?2 LIMIT 1",
       [&](const Row&) { holds = true; }, path, since));

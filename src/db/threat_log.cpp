@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/files.h"
 #include "db/database.h"
 
 namespace db {
@@ -35,7 +36,14 @@ std::optional<ThreatLogEntry> read_entry(const Row& row) {
 
 Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                                  std::string_view action) {
-  TRY(TRY(conn())->change(
+  const auto writer = TRY(conn());
+  // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
+  // A quarantine that ends after this one puts its own row last, in finish_quarantine().
+  if (action == "reported" && took_from(*writer, threat.path, threat.detected_at).value_or(false) &&
+      !files::exists(threat.path)) {
+    return {};
+  }
+  TRY(writer->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
       "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "
       "COALESCE((SELECT detected_at FROM threat_log WHERE id = ?1), ?6), "

@@ -140,6 +140,23 @@ TEST_F(Quarantine, AReportFromMeanwhileDoesNotHideWhereTheFileIs) {
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
 
+TEST_F(Quarantine, ALateReportOfATakenFileDoesNotHideWhereItIs) {
+  const types::Detection taken = find("a", "bad");
+  const types::ThreatInfo late = find("a", "bad").threat;
+  const auto state_after_report_of = [&](const types::ThreatInfo& threat) {
+    store_->insert_threat(threat, "realtime", "reported").value();
+    return store_->findings()->front().state;
+  };
+  ASSERT_TRUE(quarantine::quarantine_threat(taken, "scan:quick", *store_, vault_));
+  EXPECT_EQ(state_after_report_of(late), db::FindingState::Quarantined);
+
+  // Another file in the same place is a finding of its own, there or gone.
+  const types::ThreatInfo newer = find("a", "newer").threat;
+  EXPECT_EQ(state_after_report_of(late), db::FindingState::NeedsAction);
+  fs::remove(taken.file);
+  EXPECT_EQ(state_after_report_of(newer), db::FindingState::Gone);
+}
+
 TEST_F(Quarantine, AFileThatIsRenamedMeanwhileWasNotTaken) {
   ASSERT_TRUE(quarantine::quarantine_threat(find("a.com", "older"), "realtime", *store_, vault_));
   bool was_renamed = true;
