@@ -26,12 +26,19 @@ Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::s
   return platform::SingleInstance::claim(TRY(platform::data_folder(identifier)), platform::arguments());
 }
 
+void tell_not_restarted(const error::AppError& why) {
+  fmt::print(stderr, "Quelvane could not start again: {}\n", why.message);
+}
+
 /// Ends the process though a thread hangs in it. The system may not get rid of that thread either, so the
 /// data folder is given back, and a program that starts anew does so beside this one.
 void leave(const shell::App& app, platform::SingleInstance* instance, int code) {
   if (instance != nullptr) instance->give_back();
-  const auto program = platform::program_file();
-  if (app.is_restarting() && program.ok()) platform::launch(*program, {}).ignore();
+  if (app.is_restarting()) {
+    const auto program = platform::program_file();
+    const Result<> launched = program.ok() ? platform::launch(*program, {}) : program.error();
+    if (!launched.ok()) tell_not_restarted(launched.error());
+  }
   std::quick_exit(code);
 }
 
@@ -76,8 +83,7 @@ int run(Parts parts) {
     std::quick_exit(*code);
   }
   if (code) return *code;
-  const Result<> relaunched = platform::relaunch();
-  fmt::print(stderr, "Quelvane could not start again: {}\n", relaunched.error().message);
+  tell_not_restarted(platform::relaunch().error());
   return 1;
 }
 

@@ -65,7 +65,7 @@ struct ProtectionReport {
       record::field("app_open", &ProtectionReport::app_open));
 };
 
-/// The system's own updates.
+/// The system's own updates. This edition doesn't know them, and leaves both empty.
 struct UpdatesReport {
   std::optional<uint32_t> pending;
   std::optional<std::string> last_check;

@@ -1,4 +1,3 @@
-
 #include "base/logging.h"
 #include "db/database.h"
 

@@ -38,7 +38,7 @@ class LastStatus {
   static const Json& known(std::optional<Json>& last, db::Database& store) {
     if (!last) {
       const auto kept = record::read<Kept>(store.setting_or(kKey, ""));
-      last = kept.ok() && kept->run == platform::run_id() ? kept->status : not_cut_off();
+      last = kept.ok() && kept->run && kept->run == platform::run_id() ? kept->status : not_cut_off();
     }
     return *last;
   }

@@ -35,6 +35,9 @@ class PrivateFolder {
 /// Writes a file, with the folders to it, and gives its path.
 inline std::filesystem::path put_file(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::create_directories(path.parent_path());
-  std::ofstream(path) << content;
+  std::ofstream file;
+  file.exceptions(std::ios::failbit | std::ios::badbit);  // a test may expect that nothing is found there
+  file.open(path);
+  file << content << std::flush;
   return path;
 }

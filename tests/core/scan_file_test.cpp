@@ -101,6 +101,7 @@ TEST_F(ScanFile, ManyFilesAtOnceAreWhatEachIsAlone) {
     EXPECT_EQ(open_files(), open_before) << "or a disk can't be taken out during a pause";
     return true;
   });
+  EXPECT_EQ(asked, 2);
   for (const auto& [path, together] : files) {
     const FileScanResult alone = scan(path);
     EXPECT_EQ(together.hashes, alone.hashes) << path;

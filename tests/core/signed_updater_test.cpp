@@ -10,6 +10,7 @@
 #include "maker.h"
 #include "private_folder.h"
 #include "small_server.h"
+#include "soon.h"
 #include "updates/put_in_place.h"
 #include "updates/version_order.h"
 
@@ -25,8 +26,7 @@ std::string program(const std::string& name, std::size_t size = 1 << 20) {
 }
 
 std::filesystem::path put_program(const std::filesystem::path& path, const std::string& content) {
-  std::filesystem::create_directories(path.parent_path());
-  std::ofstream(path) << content;
+  put_file(path, content);
   std::filesystem::permissions(path, std::filesystem::perms(0755));
   return path;
 }
@@ -209,7 +209,7 @@ TEST_F(SignedUpdaterTest, WhoeverIsFirstOfTwoAtOnceWins) {
   // Each version is tried before it is put in, and this one takes its time.
   if (other == 0)
     ::_exit(put("#!/bin/sh\nuntil [ -e '" + is_there + "' ]; do sleep 0.01; done\n").ok() ? 1 : 0);
-  while (files_beside() == 1) std::this_thread::sleep_for(1ms);
+  EXPECT_TRUE(soon([&] { return files_beside() > 1; }));
   EXPECT_TRUE(put(quick).ok());
   files::replace(is_there, "").value();
   int status = 0;

@@ -14,10 +14,8 @@ async function start(t) {
   t.after(() => service.close());
   const cloud = await CloudService.start();
   t.after(() => cloud.close());
-  let window;
-  t.after(() => window?.close()); // before its home is deleted
   const home = privateHome(t);
-  window = await Window.open(t, home, { ...cloud.environment, ...service.environment });
+  const window = await Window.open(t, home, { ...cloud.environment, ...service.environment });
   await window.splashIsGone();
   const openPage = (page) =>
     promisify(execFile)(program, [`quelvane.desktop:open/${page}`], { env: environmentOf(home), timeout: 120_000 });

@@ -126,7 +126,8 @@ class FolderTrees {
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
   std::set<std::string> mounts_;
-  /// Other computers' folders. One that answers no more would keep everything else from being watched.
+  /// Other computers' folders, and the system's views of itself. One that answers no more would keep
+  /// everything else from being watched.
   std::set<std::string> remote_;
   /// Of the tops and of what is mounted below them, once they are watched.
   std::map<std::string, uint64_t> numbers_;

@@ -7,8 +7,9 @@ namespace monitors {
 
 namespace {
 
-/// A file that is written anew all day long is reported once. One that was gone for a day is news.
-bool was_gone_for_long(const db::ThreatLogEntry& report) {
+/// A file that is written anew all day long is reported once. One that changes or comes back after a day is
+/// news.
+bool is_older_than_a_day(const db::ThreatLogEntry& report) {
   return times::parse_rfc3339(report.detected_at) < times::now() - std::chrono::days(1);
 }
 
@@ -22,7 +23,7 @@ FindingOutcome settle_finding(const types::Detection& found, types::Verdict verd
   auto report = store.open_report(path, name);
   // Left as it is, it would count as that of a file which is gone.
   const bool is_outdated = report && !db::found_file_there(path, report->detected_at);
-  if (is_outdated && was_gone_for_long(*report)) report.reset();
+  if (is_outdated && is_older_than_a_day(*report)) report.reset();
   const bool is_waiting = alerts.is_waiting(path, name);
   FindingOutcome outcome{.is_to_go = is_malicious && !engine::is_operating_system_path(found.file.native()),
                          .is_new_malware = is_malicious && !report && !is_waiting};

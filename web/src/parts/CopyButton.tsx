@@ -15,6 +15,7 @@ interface Props {
 export function CopyButton({ text, className, name, children }: Props) {
   const [told, setTold] = useState<{ text: string } | null>(null);
   useEffect(() => {
+    if (!told) return undefined;
     const timer = setTimeout(() => setTold(null), SHOWN_MS);
     return () => clearTimeout(timer);
   }, [told]);

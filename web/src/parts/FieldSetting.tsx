@@ -1,24 +1,20 @@
 import { useId, type ComponentProps, type ReactNode } from "react";
-import { ErrorText } from "./ErrorText";
 
 interface Props extends Omit<ComponentProps<"input">, "id" | "name" | "children"> {
   name: string;
   hint?: ReactNode;
-  /** What is wrong with what was typed. */
-  error?: string | null;
   /** Buttons beside the field. */
   children?: ReactNode;
 }
 
 /** A row to type something into. What it does not know itself goes to its field. */
-export function FieldSetting({ name, hint, error = null, children, className = "wide", ...more }: Props) {
+export function FieldSetting({ name, hint, children, className = "wide", ...more }: Props) {
   const id = useId();
   const field = (
     <input
       id={id}
       className={`field ${className}`}
       aria-describedby={`${id}about`}
-      aria-invalid={error !== null}
       {...more}
     />
   );
@@ -28,10 +24,7 @@ export function FieldSetting({ name, hint, error = null, children, className = "
         <label htmlFor={id}>
           <strong>{name}</strong>
         </label>
-        <div id={`${id}about`}>
-          {hint && <small>{hint}</small>}
-          <ErrorText>{error}</ErrorText>
-        </div>
+        <div id={`${id}about`}>{hint && <small>{hint}</small>}</div>
       </div>
       {children ? (
         <span className="actions">

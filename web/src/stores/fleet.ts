@@ -51,6 +51,7 @@ export const membership = createStore(initial, ({ get, set }) => {
 
   async function leave() {
     // Settings offers the way back, but nobody who has just left is asked over every page.
+    looked++; // an answer under way would ask again
     set({ invitation: null });
     const left = await act("leaving", () => invoke("fleet_leave"));
     if (left) await look(false);

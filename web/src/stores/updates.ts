@@ -52,7 +52,7 @@ export const updates = createStore(initial, ({ get, set }) => {
   }
 
   async function act(question: () => Promise<UpdateStatus>) {
-    set({ actionError: null, installError: null });
+    set({ actionError: null });
     try {
       await take(question());
     } catch (error) {
@@ -68,12 +68,13 @@ export const updates = createStore(initial, ({ get, set }) => {
     },
 
     async check() {
+      set({ installError: null });
       await act(() => invoke("update_check"));
       if (!get().actionError) set({ bannerDismissed: false });
     },
 
     async download() {
-      set({ bannerDismissed: false });
+      set({ bannerDismissed: false, installError: null });
       await act(() => invoke("update_download"));
     },
 

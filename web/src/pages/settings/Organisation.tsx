@@ -22,8 +22,8 @@ export function Organisation() {
   const [asked, setAsked] = useState<FleetStatus | null>(null);
   const reporting =
     asked !== null && status?.last_report_at === asked.last_report_at && status.last_error === asked.last_error;
-  const isFirst = status?.enrolled === true && !status.last_report_at && !status.last_error;
-  const askEvery = isFirst || reporting ? ASK_FOR_REPORT_EVERY_MS : ASK_EVERY_MS;
+  const awaitsFirstReport = status?.enrolled === true && !status.last_report_at && !status.last_error;
+  const askEvery = awaitsFirstReport || reporting ? ASK_FOR_REPORT_EVERY_MS : ASK_EVERY_MS;
   useEffect(() => whileVisible(fleet.fetch, askEvery), [askEvery]);
   useEffect(() => void membership.look(), [person]);
   useEffect(() => {

@@ -1,5 +1,5 @@
 import type { App, AppStatus, SoftwareCheck, Unavailable, UpdateRequest } from "../../core/features/software";
-import { isDate, showDateAndTime } from "../../formats/dates";
+import { isDate, readDate, showDateAndTime } from "../../formats/dates";
 import { counted, showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { wantsUpdate } from "./apps";
@@ -27,7 +27,7 @@ export function tellUnavailable(mark: Unavailable): string {
 /** "Checked 12 minutes ago" */
 export function tellCheckTime(checkedAt: string, now = Date.now()): string {
   if (!isDate(checkedAt)) return "Checked at a time that could not be read";
-  const minutes = Math.floor((now - Date.parse(checkedAt)) / 60_000);
+  const minutes = Math.floor((now - readDate(checkedAt).getTime()) / 60_000);
   if (minutes < 1) return "Checked just now";
   if (minutes < 60) return `Checked ${counted(minutes, "minute")} ago`;
   const hours = Math.floor(minutes / 60);
