@@ -79,4 +79,15 @@ TEST_F(Detections, OfThisComputerAreListedWithoutAService) {
             "That detection is not in the history.");
 }
 
+TEST_F(Detections, AnAlertToReviewIsListedHoweverMuchWasFoundSince) {
+  const auto since = [](int minutes) { return times::rfc3339(times::now() - std::chrono::minutes(minutes)); };
+  insert("alert", since(300), "alerted");
+  for (int at = 0; at < 200; ++at) insert(std::to_string(at), since(at), "allowed");
+  ServiceLink link(std::make_unique<NoService>(), true);
+  const auto history = findings::get_detection_history(*store_, link, 100).value();
+  ASSERT_EQ(history.size(), 101u);
+  EXPECT_EQ(history.back().entry.id, "alert");
+  EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
+}
+
 }  // namespace
