@@ -79,4 +79,23 @@ TEST_F(Detections, OfThisComputerAreListedWithoutAService) {
             "That detection is not in the history.");
 }
 
+TEST_F(Detections, WhatAsksForAReviewIsListedHoweverMuchWasFoundSince) {
+  const auto ago = [](std::chrono::seconds time) { return times::rfc3339(times::now() - time); };
+  insert("known", ago(std::chrono::hours(3)), "allowed");
+  insert("alert", ago(std::chrono::hours(2)), "alerted");
+  for (int i = 0; i < 3; ++i) insert(std::to_string(i), ago(std::chrono::hours(1)), "quarantined");
+  ServiceLink link(std::make_unique<NoService>(), true);
+  const auto ids = [&](uint32_t limit) {
+    std::vector<std::string> ids;
+    for (const auto& row : findings::get_detection_history(*store_, link, limit).value()) {
+      ids.push_back(row.entry.id);
+    }
+    return ids;
+  };
+  EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
+  EXPECT_THAT(ids(2), testing::ElementsAre("2", "1", "alert"));
+  store_->add_reviewed("alert").value();
+  EXPECT_THAT(ids(2), testing::ElementsAre("2", "1"));
+}
+
 }  // namespace
