@@ -78,7 +78,16 @@ Result<std::vector<db::Finding>> get_findings(db::Database& store, ServiceLink& 
   const uint32_t wanted = limit.value_or(20);
   if (link.delegated()) return link.call<std::vector<db::Finding>>({"findings", {{"limit", wanted}}});
   std::vector<db::Finding> findings = TRY(store.findings());
-  findings.resize(std::min<std::size_t>(findings.size(), std::min(wanted, kMost)));
+  const std::size_t most = std::min(wanted, kMost);
+  if (findings.size() <= most) return findings;
+  // Whoever is asked for a decision must see about what, however old it is.
+  const auto waits = [](const db::Finding& finding) {
+    return finding.state == db::FindingState::NeedsAction;
+  };
+  std::ranges::stable_partition(findings, waits);
+  findings.resize(most);
+  std::ranges::stable_sort(findings, std::greater(),
+                           [](const db::Finding& finding) { return finding.entry.detected_at; });
   return findings;
 }
 

@@ -1,3 +1,4 @@
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -96,6 +97,21 @@ TEST_F(Detections, WhatAsksForAReviewIsListedHoweverMuchWasFoundSince) {
   EXPECT_THAT(ids(2), testing::ElementsAre("2", "1", "alert"));
   store_->add_reviewed("alert").value();
   EXPECT_THAT(ids(2), testing::ElementsAre("2", "1"));
+}
+
+TEST_F(Detections, AFileThatWaitsIsNotLeftOutForNewerOnesThatDont) {
+  const std::string waiting = folder_.path() / "waiting";
+  std::ofstream{waiting} << "x";
+  const auto found = times::now();
+  store_->insert_threat({"old", "x", waiting, "high", "trojan", times::rfc3339(found), ""}, "usb", "reported")
+      .value();
+  for (int i = 1; i < 4; ++i)
+    insert(std::to_string(i), times::rfc3339(found + std::chrono::seconds(i)), "allowed");
+  ServiceLink link(std::make_unique<NoService>(), true);
+  std::vector<std::string> ids;
+  for (const auto& finding : findings::get_findings(*store_, link, 2).value())
+    ids.push_back(finding.entry.id);
+  EXPECT_THAT(ids, testing::ElementsAre("3", "old"));
 }
 
 }  // namespace
