@@ -63,6 +63,12 @@ Result<std::vector<ThreatLogEntry>> Database::threat_log_rows(ThreatFilter filte
       read_entry, int64_t{limit});
 }
 
+Result<std::optional<ThreatLogEntry>> Database::find_detection(std::string_view id) {
+  auto found = TRY(
+      read()->list(fmt::format("SELECT {} FROM threat_log WHERE id = ?1", kEntryColumns), read_entry, id));
+  return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
+}
+
 Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t limit) {
   std::vector<types::ThreatInfo> threats;
   for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::Everything, limit))) {
