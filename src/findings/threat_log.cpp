@@ -13,6 +13,7 @@ namespace {
 using protection_service::ReviewsSeen;
 using protection_service::ServiceLink;
 
+/// The longest list. As far back, the protection status counts what asks for a review.
 constexpr uint32_t kMost = 500;
 
 /// What the detection history is made of.
@@ -77,7 +78,16 @@ Result<std::vector<db::Finding>> get_findings(db::Database& store, ServiceLink& 
   const uint32_t wanted = limit.value_or(20);
   if (link.delegated()) return link.call<std::vector<db::Finding>>({"findings", {{"limit", wanted}}});
   std::vector<db::Finding> findings = TRY(store.findings());
-  findings.resize(std::min<std::size_t>(findings.size(), std::min(wanted, kMost)));
+  const std::size_t most = std::min(wanted, kMost);
+  if (findings.size() <= most) return findings;
+  // Whoever is asked for a decision must see about what, however old it is.
+  const auto waits = [](const db::Finding& finding) {
+    return finding.state == db::FindingState::NeedsAction;
+  };
+  std::ranges::stable_partition(findings, waits);
+  findings.resize(most);
+  std::ranges::stable_sort(findings, std::greater(),
+                           [](const db::Finding& finding) { return finding.entry.detected_at; });
   return findings;
 }
 
@@ -86,10 +96,10 @@ Result<std::vector<DetectionRow>> get_detection_history(db::Database& store, Ser
   History history = link.delegated() ? TRY(joined_history(store, link)) : TRY(own_history(store));
   std::vector<DetectionRow> rows =
       with_presence(std::move(history.entries), history.reviews, history.last_full_scan, times::now());
-  const auto behind = rows.begin() + std::min<std::ptrdiff_t>(limit.value_or(100), std::ssize(rows));
-  rows.erase(
-      std::remove_if(behind, rows.end(), [](const auto& row) { return !row.review && !row.in_console; }),
-      rows.end());
+  const std::size_t wanted = std::min<std::size_t>(limit.value_or(100), rows.size());
+  const auto further = rows.begin() + static_cast<std::ptrdiff_t>(wanted);
+  const auto waits = [](const DetectionRow& row) { return row.review || row.in_console; };
+  rows.erase(std::stable_partition(further, rows.end(), waits), rows.end());
   return rows;
 }
 

@@ -10,10 +10,11 @@ namespace findings {
 Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store,
                                                       protection_service::ServiceLink& link,
                                                       std::optional<uint32_t> limit);
+/// Newest first. Where there are more than `limit`, the files that wait for a decision come before others.
 Result<std::vector<db::Finding>> get_findings(db::Database& store, protection_service::ServiceLink& link,
                                               std::optional<uint32_t> limit);
-/// May hold more than `limit` rows: what asks to be reviewed is always there, as the protection status counts
-/// it, and so are alerts that wait in the company's console.
+/// May hold more than `limit` rows: what asks for a review or waits in the company's console is always there,
+/// since the protection status sends people here for it.
 Result<std::vector<DetectionRow>> get_detection_history(db::Database& store,
                                                         protection_service::ServiceLink& link,
                                                         std::optional<uint32_t> limit);
