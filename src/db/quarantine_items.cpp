@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/files.h"
 #include "db/database.h"
 
 namespace db {
@@ -109,17 +110,17 @@ Result<> Database::forget_quarantine(std::string_view id) {
   });
 }
 
-Result<bool> Database::took_from(std::string_view path, std::string_view since) {
-  return took_from(*read(), path, since);
+bool Database::has_taken(const std::string& path, std::string_view found_at) {
+  return has_taken(*read(), path, found_at);
 }
 
-Result<bool> Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {
-  bool holds = false;
-  TRY(connection.query(
+bool Database::has_taken(Sqlite& connection, const std::string& path, std::string_view found_at) {
+  bool is_listed = false;
+  const Result<> asked = connection.query(
       "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' "
       "AND under_way IS NULL AND quarantined_at >= ?2 LIMIT 1",
-      [&](const Row&) { holds = true; }, path, since));
-  return holds;
+      [&](const Row&) { is_listed = true; }, path, found_at);
+  return asked.ok() && is_listed && !files::exists(path);
 }
 
 }  // namespace db

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "base/files.h"
 #include "db/database.h"
 
 namespace db {
@@ -39,10 +38,7 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   const auto writer = TRY(conn());
   // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
-  if (action == "reported" && took_from(*writer, threat.path, threat.detected_at).value_or(false) &&
-      !files::exists(threat.path)) {
-    return {};
-  }
+  if (action == "reported" && has_taken(*writer, threat.path, threat.detected_at)) return {};
   TRY(writer->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
       "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "

@@ -6,7 +6,6 @@
 #include <string_view>
 
 #include "base/files.h"
-#include "base/times.h"
 #include "engine/byte_source.h"
 #include "engine/scan_file.h"
 
@@ -65,7 +64,6 @@ class Examination {
   const Examiners& with_;
   OpenFile file_;
   files::Facts facts_;
-  times::Time opened_at_;
   /// The whole file, where it was read into somebody's room.
   std::optional<std::string_view> content_;
   std::optional<std::string_view> beginning_;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/hasher.h"
+#include "base/times.h"
 #include "engine/plugin.h"
 #include "state/types.h"
 
@@ -49,6 +50,9 @@ struct FileScanResult {
   bool reused_hashes = false;
   /// Everything that could have found a threat had its look. Otherwise "clean" closes no earlier finding.
   bool fully_examined = false;
+  /// Before the file was opened. Whatever is found in it, also later, was found then: somebody may have
+  /// quarantined it since.
+  times::Time looked_at;
 };
 
 /// Decides what one file is; the first examiner that finds something is believed. Never waits for a pipe or a
@@ -70,8 +74,9 @@ void scan_files(std::span<ScannedFile> files, const Examiners& with,
 /// count.
 bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result);
 
-/// A detection of now, under a new id.
+/// A detection under a new id.
 types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name, std::string severity,
-                             std::string threat_type, types::Verdict verdict);
+                             std::string threat_type, types::Verdict verdict,
+                             times::Time found_at = times::now());
 
 }  // namespace engine
