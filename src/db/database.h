@@ -125,6 +125,8 @@ class Database {
                          std::string_view action);
   /// Newest first, at most `limit`.
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
+  /// Nothing for an unknown id.
+  Result<std::optional<ThreatLogEntry>> find_detection(std::string_view id);
   /// Newest first. Each has the verdict "suspicious": the log does not keep it.
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
   /// The report of this path, while it is open and under this name; nothing also when the store can't tell.

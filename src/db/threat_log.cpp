@@ -13,11 +13,13 @@ std::string_view condition(ThreatFilter filter) {
     case ThreatFilter::Everything: return "";
     case ThreatFilter::NotPrivacy: return "WHERE LOWER(threat_type) <> 'privacy'";
     case ThreatFilter::Findings:
-      // A scan and a monitor may both report a file. The row written last tells what became of it.
-      return "WHERE rowid IN (SELECT MAX(rowid) FROM threat_log "
-             "WHERE COALESCE(action_taken, 'reported') <> 'alerted' "
-             "AND LOWER(threat_type) NOT IN ('privacy', 'suspicious process') "
-             "AND name <> 'Ransomware Behavior Detected' GROUP BY path)";
+      // A scan and a monitor may both report a file. The row written last tells what became of it. The page
+      // asks every few seconds, and the log only grows: with the few alerts looked up apart, the index alone
+      // tells the last rows, several times as fast.
+      return "WHERE rowid IN (SELECT MAX(rowid) FROM threat_log WHERE rowid NOT IN ("
+             "SELECT rowid FROM threat_log WHERE action_taken = 'alerted' "
+             "OR LOWER(threat_type) IN ('privacy', 'suspicious process') "
+             "OR name = 'Ransomware Behavior Detected') GROUP BY path)";
   }
   return "";
 }
@@ -55,6 +57,12 @@ Result<std::vector<ThreatLogEntry>> Database::threat_log_rows(ThreatFilter filte
       fmt::format("SELECT {} FROM threat_log {} ORDER BY detected_at DESC, rowid DESC LIMIT ?1",
                   kEntryColumns, condition(filter)),
       read_entry, int64_t{limit});
+}
+
+Result<std::optional<ThreatLogEntry>> Database::find_detection(std::string_view id) {
+  auto found = TRY(
+      read()->list(fmt::format("SELECT {} FROM threat_log WHERE id = ?1", kEntryColumns), read_entry, id));
+  return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
 }
 
 Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t limit) {

@@ -199,6 +199,7 @@ class ScanRun {
     if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
     const auto before = found_before_.find(detection.file.native());
     if (before != found_before_.end()) detection.threat.id = before->second;
+    else join_report(detection.threat);
     const types::ThreatInfo& threat = detection.threat;
     const std::string source = "scan:" + type_;
     const bool is_system_file = is_operating_system_path(detection.file.native());
@@ -218,6 +219,13 @@ class ScanRun {
       state.threats.push_back(threat);
     });
     result_.threats.push_back(std::move(detection.threat));
+  }
+
+  /// Real-time protection may have reported the file since this scan looked at it. With a second report, the
+  /// newest would not be the last, and it would still stand when the other was decided on.
+  void join_report(types::ThreatInfo& threat) {
+    const auto report = services_.store.open_report(threat.path, threat.name);
+    if (report && report->detected_at > threat.detected_at) threat.id = report->id;
   }
 
   void finish() {

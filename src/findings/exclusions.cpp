@@ -22,11 +22,13 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
   const auto chosen = ask_for_folder(app, "Choose a folder to exclude from scanning");
   if (!chosen) return std::optional<Exclusion>();
   if (!chosen->is_absolute()) return error::config("That location is not a folder on this PC.");
-  const std::string& folder = chosen->native();
   std::error_code unreadable;
   if (!std::filesystem::is_directory(*chosen, unreadable)) {
-    return error::config(folder + " is not a folder.");
+    return error::config(chosen->native() + " is not a folder.");
   }
+  // Scans and monitors name files by where links lead.
+  const std::filesystem::path place = std::filesystem::canonical(*chosen, unreadable);
+  const std::string& folder = unreadable ? chosen->native() : place.native();
   if (link.delegated()) {
     return std::optional(TRY(link.call<Exclusion>({"exclude_folder", {{"folder", folder}}})));
   }

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <set>
 #include <sys/inotify.h>
 #include <sys/mount.h>
@@ -124,6 +125,44 @@ TEST_F(FolderTreesTest, TellsAFileOnceItIsClosedOrLinkedOrOpenForLong) {
   EXPECT_GE(trees_.told_until().moment, before);
   open.close();
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, top_ / "download"}));
+}
+
+/// While it lives, this thread may read only what others let it, whoever runs the tests.
+class WithoutPrivileges {
+ public:
+  WithoutPrivileges() {
+    ::syscall(SYS_capget, &whose_, before_);
+    __user_cap_data_struct now[2] = {before_[0], before_[1]};
+    now[0].effective = now[1].effective = 0;
+    ::syscall(SYS_capset, &whose_, now);
+  }
+  ~WithoutPrivileges() { ::syscall(SYS_capset, &whose_, before_); }
+
+ private:
+  __user_cap_header_struct whose_{_LINUX_CAPABILITY_VERSION_3, 0};
+  __user_cap_data_struct before_[2] = {};
+};
+
+TEST_F(FolderTreesTest, TellsWhatMayBeReadOnlyLater) {
+  using std::filesystem::perms;
+  const WithoutPrivileges as_anybody;
+  const auto folder = top_ / "closed";
+  std::filesystem::create_directory(folder);
+  for (const auto& file : {folder / "inside", top_ / "file"}) write(file);
+  std::filesystem::permissions(folder, perms::owner_write | perms::owner_exec);
+  std::filesystem::permissions(top_ / "file", perms::owner_write);
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, top_ / "file"}));
+  trees_.retry();
+  EXPECT_THAT(news(), IsEmpty());
+
+  for (const auto& path : {folder, top_ / "file"}) std::filesystem::permissions(path, perms::owner_all);
+  trees_.retry();
+  EXPECT_THAT(news(), UnorderedElementsAre(FileEvent{FileEventKind::Created, folder / "inside"},
+                                           FileEvent{FileEventKind::Created, top_ / "file"}));
+  write(folder / "later");
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, folder / "later"}));
+  trees_.retry();
+  EXPECT_THAT(news(), IsEmpty());
 }
 
 TEST_F(FolderTreesTest, TellsWhatLiesInNewFolders) {

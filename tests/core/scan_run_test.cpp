@@ -234,6 +234,21 @@ TEST_F(ScanRun, ARecheckFindsNothingNewInTheSameFiles) {
   }
 }
 
+TEST_F(ScanRun, JoinsAReportThatIsNewerThanItsLookAtTheFile) {
+  write("one.bat", kSuspiciousScript);
+  scan("custom");
+  types::ThreatInfo found = now().threats.at(0);
+  found.id = "newer";
+  found.detected_at = times::rfc3339(times::now() + 1min);
+  store_->insert_threat(found, "realtime", "reported").value();
+  scan("custom");
+  EXPECT_TRUE(now().reviewable_ids.contains("newer"));
+  const auto log = store_->threat_log_rows(db::ThreatFilter::Everything, 10).value();
+  ASSERT_THAT(log, SizeIs(2));
+  EXPECT_EQ(log[0].id, "newer");
+  EXPECT_EQ(store_->findings()->at(0).entry.id, "newer");
+}
+
 TEST_F(ScanRun, ClosesEarlierFindingsThatAreExcludedOrTrustedByNow) {
   write("one.bat", kSuspiciousScript);
   const std::string twin = write("twin.bat", kSuspiciousScript);

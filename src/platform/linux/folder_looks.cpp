@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cerrno>
+#include <fcntl.h>
 #include <fstream>
 #include <limits>
 #include <sys/inotify.h>
+#include <unistd.h>
 
 #include "platform/linux/folder_trees.h"
 #include "platform/mounts.h"
@@ -135,7 +137,7 @@ void FolderTrees::tell_found(const std::string& path, FileEventKind kind) {
 void FolderTrees::failed(const Look& look, int system_error) {
   // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
   if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
-  if (system_error == EACCES && !is_top(look.folder)) return;
+  if (system_error == EACCES && !is_top(look.folder)) return note_if_closed_to_us(look.folder);
   const times::Time since = look.since == kAlways ? settled_ : look.since;
   keep_untold(since);
   for (const auto& [top, place] : tops_) {
@@ -160,6 +162,26 @@ void FolderTrees::retry() {
   look_for_other_folders();
   // Whoever keeps a new file open for long does not keep it from being seen.
   for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
+  look_at_what_was_closed();
+}
+
+void FolderTrees::note_if_closed_to_us(const std::string& path) {
+  constexpr std::size_t kMost = 10'000;
+  constexpr int kItself = AT_EACCESS | AT_SYMLINK_NOFOLLOW;
+  const bool is_closed = ::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) != 0 && errno == EACCES;
+  if (is_closed && closed_to_us_.size() < kMost) closed_to_us_.insert(path);
+}
+
+/// What was unpacked or copied with an administrator's rights is often given to the person only afterwards.
+void FolderTrees::look_at_what_was_closed() {
+  for (const std::string& path : std::exchange(closed_to_us_, {})) {
+    note_if_closed_to_us(path);
+    if (closed_to_us_.contains(path)) continue;
+    const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+    if (!facts.ok()) continue;
+    if (facts->is_regular) tell_found(path, FileEventKind::Created);
+    else look_at(path, kAlways);
+  }
 }
 
 /// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.

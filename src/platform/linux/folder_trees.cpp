@@ -68,6 +68,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
   for (Tree& tree : looks_) std::erase_if(tree, [&](const Look& look) { return !is_wanted(look.folder); });
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
   std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
+  std::erase_if(closed_to_us_, [&](const std::string& path) { return !is_wanted(path); });
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
@@ -165,6 +166,12 @@ void FolderTrees::end_gulp() {
   }
   tell_linked_files();
   if (looks_.empty() && failures_.empty() && open_files_.empty()) untold_since_.reset();
+}
+
+void FolderTrees::tell(FileEventKind kind, std::string path) {
+  const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
+  if (is_there) note_if_closed_to_us(path);
+  events_.push_back({kind, std::move(path)});
 }
 
 void FolderTrees::keep_untold(times::Time since) {

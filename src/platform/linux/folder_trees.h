@@ -46,7 +46,8 @@ class FolderTrees {
   void look_on(std::chrono::nanoseconds longest);
 
   /// To be called every few seconds, for what no event tells: that another folder stands in a top's place or
-  /// is mounted below it, that a folder can be watched by now, and that nobody has closed a new file yet.
+  /// is mounted below it, that a folder can be watched or a file read by now, and that nobody has closed a
+  /// new file yet.
   void retry();
 
   /// Not while it is_looking().
@@ -99,7 +100,8 @@ class FolderTrees {
   void handle_file(const inotify_event& event, const std::string& path);
   void end_gulp();
   void tell_linked_files();
-  void tell(FileEventKind kind, std::string path) { events_.push_back({kind, std::move(path)}); }
+  void tell(FileEventKind kind, std::string path);
+  void note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
 
   bool is_top(const std::string& folder) const;
@@ -115,6 +117,7 @@ class FolderTrees {
   void stop_watching(const std::string& folder);
   void look_everywhere();
   void look_for_other_folders();
+  void look_at_what_was_closed();
   bool is_watched(const std::string& folder) const;
   void look_since(const std::string& top, const ToldUntil& since, std::size_t tree);
 
@@ -140,6 +143,9 @@ class FolderTrees {
   /// New files that were not closed yet, and those among them that came with this gulp.
   std::unordered_set<std::string> open_files_;
   std::vector<std::string> just_opened_;
+  /// Files and folders that were told or met, and that we may not read: another account's, say, which may be
+  /// given to this one.
+  std::set<std::string> closed_to_us_;
   /// What left its name in this gulp, by the number that joins it to its arrival.
   std::unordered_map<uint32_t, Departed> departed_;
   /// Everything that happened before this moment was told, but for what follows.
