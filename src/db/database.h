@@ -241,8 +241,8 @@ class Database {
   Result<> take_back_quarantine(std::string_view id);
   /// The same, and its detection is forgotten too.
   Result<> forget_quarantine(std::string_view id);
-  /// Whether a file from this place was taken into quarantine since then, and is there.
-  Result<bool> took_from(std::string_view path, std::string_view since);
+  /// Whether the file that somebody found here then is in quarantine: taken since, with nothing in its place.
+  bool has_taken(const std::string& path, std::string_view found_at);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.
   Result<std::map<std::string, AppInfo>> usage_apps();
@@ -280,7 +280,7 @@ class Database {
   Result<> load_exclusions(Sqlite& writer);
 
   // quarantine_items.cpp
-  static Result<bool> took_from(Sqlite& connection, std::string_view path, std::string_view since);
+  static bool took_from(Sqlite& connection, std::string_view path, std::string_view since);
 
   // schema.cpp
   static Result<> run_migrations(Sqlite& writer);

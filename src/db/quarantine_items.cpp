@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/files.h"
 #include "db/database.h"
 
 namespace db {
@@ -109,17 +110,18 @@ Result<> Database::forget_quarantine(std::string_view id) {
   });
 }
 
-Result<bool> Database::took_from(std::string_view path, std::string_view since) {
-  return took_from(*read(), path, since);
+bool Database::has_taken(const std::string& path, std::string_view found_at) {
+  const bool was_taken = took_from(*read(), path, found_at);
+  return was_taken && !files::exists(path);
 }
 
-Result<bool> Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {
-  bool holds = false;
-  TRY(connection.query(
+bool Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {
+  bool is_listed = false;
+  const Result<> asked = connection.query(
       "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' "
       "AND under_way IS NULL AND quarantined_at >= ?2 LIMIT 1",
-      [&](const Row&) { holds = true; }, path, since));
-  return holds;
+      [&](const Row&) { is_listed = true; }, path, since);
+  return asked.ok() && is_listed;
 }
 
 }  // namespace db

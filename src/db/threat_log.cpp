@@ -42,11 +42,10 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
   const bool is_report = action == "reported";
   // The disk may never answer, so it is asked before anybody has to wait for the writer.
-  const bool came_back =
-      is_report && took_from(threat.path, threat.detected_at).value_or(false) && files::exists(threat.path);
+  const bool was_taken = is_report && took_from(*read(), threat.path, threat.detected_at);
+  const bool came_back = was_taken && files::exists(threat.path);
   const auto writer = TRY(conn());
-  if (is_report && !came_back && took_from(*writer, threat.path, threat.detected_at).value_or(false))
-    return {};
+  if (is_report && !came_back && took_from(*writer, threat.path, threat.detected_at)) return {};
   TRY(writer->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
       "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "

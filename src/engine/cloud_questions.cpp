@@ -20,11 +20,11 @@ constexpr std::size_t kMostUnanswered = 100'000;
 }  // namespace
 
 types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLookupResult& known,
-                               types::Verdict verdict) {
+                               types::Verdict verdict, times::Time looked_at) {
   const std::string severity = known.severity.value_or("");
   const bool is_plain = severity == "low" || severity == "medium" || severity == "critical";
   return new_threat(file, known.threat_name.value_or("Cloud.Known.Signature"), is_plain ? severity : "high",
-                    known.family.value_or("Cloud"), verdict);
+                    known.family.value_or("Cloud"), verdict, looked_at);
 }
 
 Rechecks::Rechecks(const std::vector<db::ThreatLogEntry>& open_findings) {
@@ -53,9 +53,9 @@ std::vector<std::string> Rechecks::those(State wanted) const {
 void CloudQuestions::add(const ScannedFile& clean) {
   const FileScanResult& result = clean.result;
   for (const hasher::FileHashes& entry : result.archive_entries) {
-    asking_.push_back({clean.path, entry, result.hashes->sha256, result.opened_at, result.fully_examined});
+    asking_.push_back({clean.path, entry, result.hashes->sha256, result.fully_examined, result.looked_at});
   }
-  asking_.push_back({clean.path, *result.hashes, std::nullopt, result.opened_at, result.fully_examined});
+  asking_.push_back({clean.path, *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
   if (asking_.size() >= kQuestionsAtOnce) send();
 }
 
@@ -167,11 +167,8 @@ void CloudQuestions::learn(const Answered& answered, std::vector<types::Detectio
     if (known == nullptr) continue;
     rechecks_.keep_open(question.path);
     if (!flagged_.insert(question.path.native()).second) continue;
-    types::ThreatInfo threat = cloud_threat(question.path, *known, types::Verdict::Suspicious);
-    // Somebody may have quarantined the file since.
-    threat.detected_at = times::rfc3339(question.opened_at);
-    detections.push_back(
-        {std::move(threat), question.archive_sha256.value_or(question.hashes.sha256), question.path});
+    detections.push_back({cloud_threat(question.path, *known, types::Verdict::Suspicious, question.looked_at),
+                          question.archive_sha256.value_or(question.hashes.sha256), question.path});
   }
 }
 

@@ -46,7 +46,7 @@ class Rechecks {
 
 /// The detection that the service's answer makes of a file.
 types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLookupResult& known,
-                               types::Verdict verdict);
+                               types::Verdict verdict, times::Time looked_at);
 
 /// What one scan asks the cloud service about the files that it found clean, beside the scan and a few
 /// requests at once. All calls come from the scan's thread.
@@ -75,8 +75,8 @@ class CloudQuestions {
     hasher::FileHashes hashes;
     /// For what lies in an archive, the archive's own digest.
     std::optional<std::string> archive_sha256;
-    times::Time opened_at;
     bool fully_examined = false;
+    times::Time looked_at;
   };
   struct Answered {
     std::vector<Asking> questions;

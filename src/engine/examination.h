@@ -6,7 +6,6 @@
 #include <string_view>
 
 #include "base/files.h"
-#include "base/times.h"
 #include "engine/byte_source.h"
 #include "engine/scan_file.h"
 

@@ -144,13 +144,13 @@ bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& 
 }
 
 types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name, std::string severity,
-                             std::string threat_type, types::Verdict verdict) {
+                             std::string threat_type, types::Verdict verdict, times::Time found_at) {
   return {.id = ids::uuid(),
           .name = std::move(name),
           .path = path.native(),
           .severity = std::move(severity),
           .threat_type = std::move(threat_type),
-          .detected_at = times::rfc3339(times::now()),
+          .detected_at = times::rfc3339(found_at),
           .verdict = verdict == types::Verdict::Malicious ? "malicious" : "suspicious"};
 }
 

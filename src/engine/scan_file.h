@@ -41,8 +41,6 @@ struct FileScanResult {
   std::optional<types::ThreatInfo> threat;
   /// Nothing for a file that is excluded or trusted, or could not be read.
   std::optional<hasher::FileHashes> hashes;
-  /// When the look at the file began.
-  times::Time opened_at;
   /// It could not be read, or is larger than 100 MiB.
   bool not_checked = false;
   types::Verdict verdict = types::Verdict::Clean;
@@ -52,6 +50,9 @@ struct FileScanResult {
   bool reused_hashes = false;
   /// Everything that could have found a threat had its look. Otherwise "clean" closes no earlier finding.
   bool fully_examined = false;
+  /// Before the file was opened. Whatever is found in it, also later, was found then: somebody may have
+  /// quarantined it since.
+  times::Time looked_at;
 };
 
 /// Decides what one file is; the first examiner that finds something is believed. Never waits for a pipe or a
@@ -73,8 +74,9 @@ void scan_files(std::span<ScannedFile> files, const Examiners& with,
 /// count.
 bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result);
 
-/// A detection of now, under a new id.
+/// A detection under a new id.
 types::ThreatInfo new_threat(const std::filesystem::path& path, std::string name, std::string severity,
-                             std::string threat_type, types::Verdict verdict);
+                             std::string threat_type, types::Verdict verdict,
+                             times::Time found_at = times::now());
 
 }  // namespace engine

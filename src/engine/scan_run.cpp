@@ -203,8 +203,10 @@ class ScanRun {
     const types::ThreatInfo& threat = detection.threat;
     const std::string source = "scan:" + type_;
     const bool is_system_file = is_operating_system_path(detection.file.native());
-    const bool quarantined =
-        verdict == types::Verdict::Malicious && !is_system_file && services_.quarantine(detection, source);
+    const bool is_to_go = verdict == types::Verdict::Malicious && !is_system_file;
+    // Somebody else may have quarantined the file since the look at it.
+    const bool quarantined = (is_to_go && services_.quarantine(detection, source)) ||
+                             services_.store.has_taken(threat.path, threat.detected_at);
     if (!quarantined) {
       logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
       const Result<> written = services_.store.insert_threat(threat, source, "reported");

@@ -14,9 +14,7 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
     if (!never_left) return store.finish_quarantine(item.id, item.quarantined_at);
     TRY(vault.delete_file(item.id));
   }
-  const bool is_there = files::exists(item.original_path);
-  const bool other_was_faster =
-      !is_there && store.took_from(item.original_path, item.quarantined_at).value_or(false);
+  const bool other_was_faster = store.has_taken(item.original_path, item.quarantined_at);
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 

@@ -66,12 +66,6 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   return moved.error();
 }
 
-/// Whether somebody who found the same file at the same time was faster.
-bool is_taken_already(const types::Detection& found, db::Database& store) {
-  return !files::exists(found.file) &&
-         store.took_from(found.threat.path, found.threat.detected_at).value_or(false);
-}
-
 }  // namespace
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
@@ -80,7 +74,8 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
   const auto undo =
       source == "scan:recheck" ? &db::Database::take_back_quarantine : &db::Database::forget_quarantine;
   const auto item = take_in(found, source, store, vault, undo);
-  if (item.ok() || is_taken_already(found, store)) return true;
+  // Or somebody who found the same file at the same time was faster.
+  if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;
   logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
   return false;
 }

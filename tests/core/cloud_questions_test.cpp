@@ -22,12 +22,13 @@ class Cloud : public testing::Test {
     return {"sha256 of " + name, "md5 of " + name};
   }
   void add(const std::string& path, const std::vector<std::string>& entries = {}, bool fully = true) {
-    engine::ScannedFile file{path, {.hashes = hashes(path), .fully_examined = fully}};
+    engine::ScannedFile file{path, {.hashes = hashes(path), .fully_examined = fully, .looked_at = kLookedAt}};
     for (const std::string& entry : entries) file.result.archive_entries.push_back(hashes(entry));
     questions_.add(file);
   }
   auto drain() { return questions_.last_detections(1min, {}); }
 
+  static constexpr times::Time kLookedAt{1'800'000'000s};
   std::vector<engine::ThreatLookupResult> known_;
   bool answers_ = true;
   int asked_ = 0;
@@ -56,6 +57,8 @@ TEST_F(Cloud, AThreatInAnArchiveIsTheArchivesOwn) {
   EXPECT_EQ(found[0].threat.threat_type, "Cloud");
   EXPECT_EQ(found[0].threat.verdict, "suspicious");
   EXPECT_EQ(found[0].sha256, "sha256 of /zip");
+  EXPECT_EQ(found[0].threat.detected_at, times::rfc3339(kLookedAt))
+      << "or it seems found after its quarantine";
   EXPECT_EQ(found[1].threat.name, "Cloud.Known.Signature");
   EXPECT_EQ(found[1].threat.severity, "low");
   EXPECT_EQ(found[1].threat.threat_type, "Worm");

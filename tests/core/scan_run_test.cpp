@@ -217,6 +217,22 @@ TEST_F(ScanRun, HeedsWhatThePersonAllowsAfterTheLookAtTheFile) {
   EXPECT_THAT(now().threats, SizeIs(1));
 }
 
+TEST_F(ScanRun, AFileThatIsQuarantinedWhileTheCloudThinksWaitsForNobody) {
+  const std::string path = write("a.exe", "bad");
+  services_.cloud = [&](const auto& digests, const auto&) -> Result<engine::CloudDetections> {
+    const auto taken = engine::new_threat(path, "Bad", "high", "Malware", types::Verdict::Malicious);
+    std::filesystem::remove(path);
+    store_->insert_quarantine_item({.id = taken.id, .original_path = path}).value();
+    store_->insert_threat(taken, "realtime", "quarantined").value();
+    store_->finish_quarantine(taken.id, times::rfc3339(times::now())).value();
+    return engine::CloudDetections({{.hash = digests[0], .known = true}});
+  };
+  scan("custom");
+  EXPECT_THAT(now().quarantined_ids, SizeIs(1));
+  EXPECT_THAT(now().reviewable_ids, SizeIs(0));
+  EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
+}
+
 TEST_F(ScanRun, ClosesEarlierFindingsOnlyAfterAFullLook) {
   const std::string clean = write("clean.txt", "clean");
   const std::string secret =

@@ -35,7 +35,7 @@ Verdict verdict_of(const engine::ThreatLookupResult& known) {
 void turn_into_finding(const std::filesystem::path& path, const engine::ThreatLookupResult& known,
                        engine::FileScanResult& result) {
   result.verdict = verdict_of(known);
-  result.threat = engine::cloud_threat(path, known, result.verdict);
+  result.threat = engine::cloud_threat(path, known, result.verdict, result.looked_at);
 }
 
 }  // namespace
