@@ -36,9 +36,13 @@ void ServiceLink::freshen() {
     if (*last && now - **last < 2s) return;
     *last = now;
   }
+  const uint64_t question = ++asked_;
   const Result<Reply> reply = ipc_->ask({"status"});
   if (!reply.ok() || !std::holds_alternative<Status>(*reply)) return;
-  if (const auto status = status_.lock_anyway(); status->has_value()) *status = std::get<Status>(*reply);
+  const auto known = status_.lock_anyway();
+  if (!known->has_value() || question < answered_) return;
+  answered_ = question;
+  *known = std::get<Status>(*reply);
 }
 
 std::optional<Status> ServiceLink::status() {

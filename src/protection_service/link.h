@@ -69,7 +69,7 @@ class ServiceLink {
   std::shared_ptr<Ipc> ipc_;
   std::atomic<bool> wanted_;
   Locked<std::optional<Status>> status_;
-  /// How often refresh() asked, and which time `status_` comes from: an older answer may come later.
+  /// How often the status was asked for, and which time `status_` comes from: an older answer may come later.
   std::atomic<uint64_t> asked_ = 0;
   std::atomic<uint64_t> answered_ = 0;
   Locked<std::optional<std::chrono::steady_clock::time_point>> freshened_at_;

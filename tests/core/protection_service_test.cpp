@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "protection_service/terminal.h"
 #include "protection_service/link.h"
+#include "protection_service/terminal.h"
 #include "scripted_service.h"
 
 namespace {
@@ -115,6 +115,26 @@ TEST(ServiceLink, DelegatesOnlyWhileItIsWantedAndTheServiceAnswers) {
   ServiceLink unwanted(std::make_unique<ScriptedService>(std::deque<Result<Reply>>{}), false);
   unwanted.refresh();
   EXPECT_FALSE(unwanted.delegated());
+}
+
+/// Whatever changes while a page's question is under way has happened when the answer comes.
+TEST(ServiceLink, ALateAnswerBringsNoOldStatusBack) {
+  struct Slow : NoService {
+    Result<Reply> ask(const Request&) override {
+      if (++asked != 2) return Reply(Status{.folders = {"now"}});
+      link->refresh();
+      return Reply(Status{.folders = {"before"}});
+    }
+    ServiceLink* link = nullptr;
+    int asked = 0;
+  };
+  const auto service = std::make_shared<Slow>();
+  ServiceLink link(service, true);
+  service->link = &link;
+  link.refresh();
+  link.freshen();
+  EXPECT_EQ(service->asked, 3);
+  EXPECT_THAT(link.folders().value(), testing::ElementsAre("now"));
 }
 
 }  // namespace
