@@ -20,11 +20,13 @@ std::vector<std::filesystem::path> media_folders();
 Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders,
                                                   const std::filesystem::path& root = "/");
 
-/// Where what lies on no disk of this computer is mounted: other computers' folders, which may keep a reader
-/// waiting for ever, and the system's views of itself. Not those that hold this person's home.
-Result<std::set<std::string>> mounts_without_disk();
-/// Where everything else is mounted.
-Result<std::set<std::string>> mounts_of_disks();
+struct MountPoints {
+  std::set<std::string> with_disk;
+  /// Other computers' folders, which may keep a reader waiting for ever, and the system's views of itself.
+  /// Not those that hold this person's home.
+  std::set<std::string> without_disk;
+};
+Result<MountPoints> mount_points();
 
 /// Room on a drive, in bytes.
 struct Space {

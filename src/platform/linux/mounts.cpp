@@ -5,6 +5,7 @@
 #include <glib.h>
 #include <sys/statvfs.h>
 
+#include "base/files.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
@@ -65,19 +66,12 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
   return found;
 }
 
-Result<std::set<std::string>> mounts_without_disk() {
-  const std::filesystem::path home = g_get_home_dir();
-  std::set<std::string> found;
+Result<MountPoints> mount_points() {
+  const std::string_view home = g_get_home_dir();
+  MountPoints found;
   for (const Mount& mount : TRY(read_mounts())) {
-    if (!has_disk(mount) && !holds(mount.point, home)) found.insert(mount.point);
-  }
-  return found;
-}
-
-Result<std::set<std::string>> mounts_of_disks() {
-  std::set<std::string> found;
-  for (const Mount& mount : TRY(read_mounts())) {
-    if (has_disk(mount)) found.insert(mount.point);
+    if (has_disk(mount)) found.with_disk.insert(mount.point);
+    else if (!files::lies_in(home, mount.point.native())) found.without_disk.insert(mount.point);
   }
   return found;
 }
