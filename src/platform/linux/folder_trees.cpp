@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// The disk's clock is behind ours by up to a tick, and we by the time that it takes to wake up.
+/// The disk's clock is behind ours by up to a tick.
 constexpr auto kClockSlack = 100ms;
 
 }  // namespace
@@ -28,7 +28,7 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   return trees;
 }
 
-void FolderTrees::set_tops(const Tops& tops) {
+void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   const auto before = std::exchange(tops_, {});
   const std::size_t first = looks_.size();
   looks_.emplace_back();
@@ -37,7 +37,7 @@ void FolderTrees::set_tops(const Tops& tops) {
     const bool is_new = known == before.end();
     const std::string& place = tops_.emplace(top, is_new ? real_place(top) : known->second).first->second;
     if (since) look_since(place, *since, first);
-    else if (is_new) looks_[first].push_back({place, times::now() - kClockSlack, true});
+    else if (is_new) looks_[first].push_back({place, asked_at - kClockSlack, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
@@ -72,9 +72,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
   pollfd sources[] = {{queue_.number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}};
-  if (::poll(sources, std::size(sources), 0) != 0) return;
   ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
-  if (looks_.empty()) settled_ = times::now() - kClockSlack;  // nothing happened until now
 }
 
 void FolderTrees::read_queue() {
