@@ -73,6 +73,8 @@ namespace json {
 /// Reads one value and nothing behind it. A Serialization error tells what is wrong and where. Refuses
 /// repeated keys, text that is not UTF-8 and more than 128 levels.
 Result<Json> parse(std::string_view text);
+/// "line 3 column 5": where an entry begins in the text of a list that parse() could read.
+std::string place_of_entry(std::string_view list, std::size_t index);
 
 /// Compact: no blanks, no line breaks. 50.0 stays "50.0"; text that is not UTF-8 is made valid.
 std::string write(const Json& value);

@@ -21,12 +21,26 @@ class Parser {
     return value;
   }
 
+  std::string place_of_entry(std::size_t index) {
+    take('[');
+    while (index-- > 0) {
+      value(1).ignore();
+      take(',');
+    }
+    skip_blanks();
+    return place();
+  }
+
  private:
-  AppError wrong(std::string_view what) const {
+  std::string place() const {
     const std::string_view before = text_.substr(0, std::min(at_, text_.size()));
     const auto line = std::count(before.begin(), before.end(), '\n') + 1;
     const std::size_t line_start = before.rfind('\n') == std::string_view::npos ? 0 : before.rfind('\n') + 1;
-    return error::serialization(fmt::format("{} at line {} column {}", what, line, at_ - line_start + 1));
+    return fmt::format("line {} column {}", line, at_ - line_start + 1);
+  }
+
+  AppError wrong(std::string_view what) const {
+    return error::serialization(fmt::format("{} at {}", what, place()));
   }
 
   void skip_blanks() {
@@ -210,3 +224,7 @@ class Parser {
 }  // namespace
 
 Result<Json> json::parse(std::string_view text) { return Parser(text).document(); }
+
+std::string json::place_of_entry(std::string_view list, std::size_t index) {
+  return Parser(list).place_of_entry(index);
+}

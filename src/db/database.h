@@ -125,6 +125,8 @@ class Database {
                          std::string_view action);
   /// Newest first, at most `limit`.
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
+  /// Nothing for an unknown id.
+  Result<std::optional<ThreatLogEntry>> find_detection(std::string_view id);
   /// Newest first. Each has the verdict "suspicious": the log does not keep it.
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
   /// The report of this path, while it is open and under this name; nothing also when the store can't tell.
@@ -179,9 +181,9 @@ class Database {
 
   // statistics.cpp
   Result<types::AppStats> get_app_stats();
-  /// Whoever holds the statistics in memory keeps their lock until this returns; otherwise an older copy may
-  /// come last.
-  Result<> update_app_stats(const types::AppStats& stats);
+  /// Adds `more` to the statistics that the program holds in memory, and stores them. It keeps their lock
+  /// meanwhile; otherwise an older copy may come last.
+  void add_to_stats(Locked<types::AppStats>& held, const types::AppStats& more);
   /// The same, with the number of scans that the history tells.
   types::AppStats shown_stats(types::AppStats stats);
 

@@ -148,14 +148,9 @@ Result<> Database::add_reviewed(std::string_view id) {
 }
 
 Result<bool> Database::mark_reviewed(std::string_view id) {
-  bool reviewable = false;
-  TRY(read()->query(
-      "SELECT " + std::string(kEntryColumns) + " FROM threat_log WHERE id = ?1",
-      [&](const Row& found) {
-        const auto row = read_entry(found);
-        reviewable = row && (is_activity_alert(*row) || (row->action == "reported" && is_known_threat(*row)));
-      },
-      id));
+  const auto row = TRY(find_detection(id));
+  const bool reviewable =
+      row && (is_activity_alert(*row) || (row->action == "reported" && is_known_threat(*row)));
   if (reviewable) TRY(add_reviewed(id));
   return reviewable;
 }

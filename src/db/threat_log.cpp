@@ -14,11 +14,13 @@ std::string_view condition(ThreatFilter filter) {
     case ThreatFilter::Everything: return "";
     case ThreatFilter::NotPrivacy: return "WHERE LOWER(threat_type) <> 'privacy'";
     case ThreatFilter::Findings:
-      // A scan and a monitor may both report a file. The row written last tells what became of it.
-      return "WHERE rowid IN (SELECT MAX(rowid) FROM threat_log "
-             "WHERE COALESCE(action_taken, 'reported') <> 'alerted' "
-             "AND LOWER(threat_type) NOT IN ('privacy', 'suspicious process') "
-             "AND name <> 'Ransomware Behavior Detected' GROUP BY path)";
+      // A scan and a monitor may both report a file. The row written last tells what became of it. The page
+      // asks every few seconds, and the log only grows: with the few alerts looked up apart, the index alone
+      // tells the last rows, several times as fast.
+      return "WHERE rowid IN (SELECT MAX(rowid) FROM threat_log WHERE rowid NOT IN ("
+             "SELECT rowid FROM threat_log WHERE action_taken = 'alerted' "
+             "OR LOWER(threat_type) IN ('privacy', 'suspicious process') "
+             "OR name = 'Ransomware Behavior Detected') GROUP BY path)";
   }
   return "";
 }
@@ -36,13 +38,15 @@ std::optional<ThreatLogEntry> read_entry(const Row& row) {
 
 Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                                  std::string_view action) {
-  const auto writer = TRY(conn());
   // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
-  if (action == "reported" && took_from(*writer, threat.path, threat.detected_at).value_or(false) &&
-      !files::exists(threat.path)) {
+  const bool is_report = action == "reported";
+  // The disk may never answer, so it is asked before anybody has to wait for the writer.
+  const bool came_back =
+      is_report && took_from(threat.path, threat.detected_at).value_or(false) && files::exists(threat.path);
+  const auto writer = TRY(conn());
+  if (is_report && !came_back && took_from(*writer, threat.path, threat.detected_at).value_or(false))
     return {};
-  }
   TRY(writer->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
       "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "
@@ -59,6 +63,12 @@ Result<std::vector<ThreatLogEntry>> Database::threat_log_rows(ThreatFilter filte
       fmt::format("SELECT {} FROM threat_log {} ORDER BY detected_at DESC, rowid DESC LIMIT ?1",
                   kEntryColumns, condition(filter)),
       read_entry, int64_t{limit});
+}
+
+Result<std::optional<ThreatLogEntry>> Database::find_detection(std::string_view id) {
+  auto found = TRY(
+      read()->list(fmt::format("SELECT {} FROM threat_log WHERE id = ?1", kEntryColumns), read_entry, id));
+  return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
 }
 
 Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t limit) {

@@ -99,15 +99,16 @@ bool is_operating_system_path(std::string_view path) {
 
 bool is_archive(std::string_view path) { return is_one_of(extension_of(path), kArchives); }
 
-std::vector<std::filesystem::path> unique_roots(std::vector<std::filesystem::path> roots) {
+std::vector<std::filesystem::path> unique_roots(const std::vector<std::filesystem::path>& roots) {
+  std::vector<std::filesystem::path> places;
   std::unordered_set<std::string> seen;
-  std::erase_if(roots, [&](const std::filesystem::path& root) {
+  for (const std::filesystem::path& root : roots) {
     std::error_code missing;
     const std::filesystem::path place = std::filesystem::canonical(root, missing);
     const std::string& path = missing ? root.native() : place.native();
-    return !seen.insert(path.substr(0, path.find_last_not_of('/') + 1)).second;
-  });
-  return roots;
+    if (seen.insert(path.substr(0, path.find_last_not_of('/') + 1)).second) places.emplace_back(path);
+  }
+  return places;
 }
 
 }  // namespace engine

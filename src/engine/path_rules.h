@@ -32,7 +32,8 @@ std::string_view extension_of(std::string_view path);
 /// Whether the extension is one of an archive, looked into or not.
 bool is_archive(std::string_view path);
 
-/// Without those that lead to the same place; the first of each stays, in order.
-std::vector<std::filesystem::path> unique_roots(std::vector<std::filesystem::path> roots);
+/// Each as the place where its links lead, so that a file has the same name whoever finds it; every place
+/// once, in order.
+std::vector<std::filesystem::path> unique_roots(const std::vector<std::filesystem::path>& roots);
 
 }  // namespace engine

@@ -199,6 +199,7 @@ class ScanRun {
     if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
     const auto before = found_before_.find(detection.file.native());
     if (before != found_before_.end()) detection.threat.id = before->second;
+    else join_report(detection.threat);
     const types::ThreatInfo& threat = detection.threat;
     const std::string source = "scan:" + type_;
     const bool is_system_file = is_operating_system_path(detection.file.native());
@@ -216,6 +217,13 @@ class ScanRun {
       state.threats.push_back(threat);
     });
     result_.threats.push_back(std::move(detection.threat));
+  }
+
+  /// Real-time protection may have reported the file since this scan looked at it. With a second report, the
+  /// newest would not be the last, and it would still stand when the other was decided on.
+  void join_report(types::ThreatInfo& threat) {
+    const auto report = services_.store.open_report(threat.path, threat.name);
+    if (report && report->detected_at > threat.detected_at) threat.id = report->id;
   }
 
   void finish() {
@@ -259,14 +267,13 @@ class ScanRun {
   }
 
   void count_in_statistics() {
-    const auto stats = services_.state.stats.lock_anyway();
-    stats->threats_blocked += quarantined_;
+    types::AppStats more = {.threats_blocked = quarantined_};
     if (type_ != "recheck") {
-      ++stats->scans_completed;
-      stats->malware_detected += static_cast<uint64_t>(
+      more.scans_completed = 1;
+      more.malware_detected = static_cast<uint64_t>(
           std::ranges::count(result_.threats, std::string("malicious"), &types::ThreatInfo::verdict));
     }
-    services_.store.update_app_stats(*stats).ignore();
+    services_.store.add_to_stats(services_.state.stats, more);
   }
 
   const std::string type_;

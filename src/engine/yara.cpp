@@ -25,8 +25,18 @@ Result<std::string> read_text(const std::filesystem::path& path, uint64_t limit)
   return content;
 }
 
+/// A failure tells where: of a rule that lacks something, where the rule begins.
 Result<std::vector<YaraRule>> parse_rules(std::string_view text) {
-  return record::read<std::vector<YaraRule>>(text);
+  const auto entries = TRY(record::read<Json::Array>(text));
+  std::vector<YaraRule> rules;
+  for (const Json& entry : entries) {
+    Result<YaraRule> rule = record::from_json<YaraRule>(entry);
+    if (!rule.ok())
+      return error::serialization(rule.error().message + " in the rule at " +
+                                  json::place_of_entry(text, rules.size()));
+    rules.push_back(std::move(*rule));
+  }
+  return rules;
 }
 
 /// Whether the rule file is whole and of this version. Changes that somebody made to it are kept.

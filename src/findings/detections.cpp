@@ -61,11 +61,15 @@ std::vector<ThreatLogEntry> merge_detections(std::vector<ThreatLogEntry> from_se
 Result<ThreatLogEntry> detection_row(db::Database& store, protection_service::ServiceLink& link,
                                      std::string_view id) {
   constexpr uint32_t kNewest = 500;
-  std::vector<ThreatLogEntry> rows = link.delegated()
-                                         ? TRY(detections_with_service_ids(store, link, kNewest)).entries
-                                         : TRY(store.threat_log_rows(db::ThreatFilter::Everything, kNewest));
-  const auto found = std::ranges::find(rows, id, &ThreatLogEntry::id);
-  if (found == rows.end()) return error::quarantine("That detection is not in the history.");
+  std::optional<ThreatLogEntry> found;
+  if (link.delegated()) {
+    auto rows = TRY(detections_with_service_ids(store, link, kNewest)).entries;
+    const auto row = std::ranges::find(rows, id, &ThreatLogEntry::id);
+    if (row != rows.end()) found = std::move(*row);
+  } else {
+    found = TRY(store.find_detection(id));
+  }
+  if (!found) return error::quarantine("That detection is not in the history.");
   return std::move(*found);
 }
 

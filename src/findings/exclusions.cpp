@@ -14,7 +14,7 @@ namespace {
 
 using db::Exclusion;
 using protection_service::ServiceLink;
-using protection_service::settings::kMovedAcross;
+using protection_service::settings::has_moved_across;
 using reported_threats::FolderExcluded;
 
 Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Database& store,
@@ -22,11 +22,13 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
   const auto chosen = ask_for_folder(app, "Choose a folder to exclude from scanning");
   if (!chosen) return std::optional<Exclusion>();
   if (!chosen->is_absolute()) return error::config("That location is not a folder on this PC.");
-  const std::string& folder = chosen->native();
   std::error_code unreadable;
   if (!std::filesystem::is_directory(*chosen, unreadable)) {
-    return error::config(folder + " is not a folder.");
+    return error::config(chosen->native() + " is not a folder.");
   }
+  // Scans and monitors name files by where links lead.
+  const std::filesystem::path place = std::filesystem::canonical(*chosen, unreadable);
+  const std::string& folder = unreadable ? chosen->native() : place.native();
   if (link.delegated()) {
     return std::optional(TRY(link.call<Exclusion>({"exclude_folder", {{"folder", folder}}})));
   }
@@ -39,8 +41,7 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
 /// The application's own exclusions, which are not in force any more once the protection service has taken
 /// over.
 Result<std::vector<Exclusion>> carried_over_exclusions(db::Database& store, ServiceLink& link) {
-  const bool carried_over = link.delegated() && store.setting_or(kMovedAcross, "") == "true";
-  if (!carried_over) return std::vector<Exclusion>();
+  if (!link.delegated() || !has_moved_across(store)) return std::vector<Exclusion>();
   return store.list_exclusions();
 }
 

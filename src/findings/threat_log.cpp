@@ -13,6 +13,7 @@ namespace {
 using protection_service::ReviewsSeen;
 using protection_service::ServiceLink;
 
+/// The longest list. As far back, the protection status counts what asks for a review.
 constexpr uint32_t kMost = 500;
 
 /// What the detection history is made of.
@@ -22,11 +23,11 @@ struct History {
   std::optional<times::Time> last_full_scan;
 };
 
-Result<History> own_history(db::Database& store, uint32_t limit) {
+Result<History> own_history(db::Database& store) {
   History history;
   history.reviews.reviewed = TRY(store.reviewed_ids());
   history.reviews.waiting = TRY(store.console_waiting());
-  history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, limit));
+  history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, kMost));
   std::ranges::move(TRY(store.older_waiting_alerts(history.entries, history.reviews.waiting)),
                     std::back_inserter(history.entries));
   history.last_full_scan = store.last_full_scan();
@@ -44,11 +45,11 @@ void hand_over_reviews(ServiceLink& link, const std::vector<std::string>& ids) {
   }
 }
 
-Result<History> joined_history(db::Database& store, ServiceLink& link, uint32_t limit) {
+Result<History> joined_history(db::Database& store, ServiceLink& link) {
   const auto scans =
       link.call<std::vector<types::ScanHistoryEntry>>({"scan_history", {{"limit", 200}}}).value_or({});
   const auto seen = link.call<ReviewsSeen>({"reviews"});
-  JoinedDetections detections = TRY(detections_with_service_ids(store, link, limit));
+  JoinedDetections detections = TRY(detections_with_service_ids(store, link, kMost));
 
   db::Reviews reviews;
   reviews.reviewed = TRY(store.reviewed_ids());
@@ -77,16 +78,29 @@ Result<std::vector<db::Finding>> get_findings(db::Database& store, ServiceLink& 
   const uint32_t wanted = limit.value_or(20);
   if (link.delegated()) return link.call<std::vector<db::Finding>>({"findings", {{"limit", wanted}}});
   std::vector<db::Finding> findings = TRY(store.findings());
-  findings.resize(std::min<std::size_t>(findings.size(), std::min(wanted, kMost)));
+  const std::size_t most = std::min(wanted, kMost);
+  if (findings.size() <= most) return findings;
+  // Whoever is asked for a decision must see about what, however old it is.
+  const auto waits = [](const db::Finding& finding) {
+    return finding.state == db::FindingState::NeedsAction;
+  };
+  std::ranges::stable_partition(findings, waits);
+  findings.resize(most);
+  std::ranges::stable_sort(findings, std::greater(),
+                           [](const db::Finding& finding) { return finding.entry.detected_at; });
   return findings;
 }
 
 Result<std::vector<DetectionRow>> get_detection_history(db::Database& store, ServiceLink& link,
                                                         std::optional<uint32_t> limit) {
-  const uint32_t wanted = std::min(limit.value_or(100), kMost);
-  History history =
-      link.delegated() ? TRY(joined_history(store, link, wanted)) : TRY(own_history(store, wanted));
-  return with_presence(std::move(history.entries), history.reviews, history.last_full_scan, times::now());
+  History history = link.delegated() ? TRY(joined_history(store, link)) : TRY(own_history(store));
+  std::vector<DetectionRow> rows =
+      with_presence(std::move(history.entries), history.reviews, history.last_full_scan, times::now());
+  const std::size_t wanted = std::min<std::size_t>(limit.value_or(100), rows.size());
+  const auto further = rows.begin() + static_cast<std::ptrdiff_t>(wanted);
+  const auto waits = [](const DetectionRow& row) { return row.review || row.in_console; };
+  rows.erase(std::stable_partition(further, rows.end(), waits), rows.end());
+  return rows;
 }
 
 void add_threat_log_commands(shell::Commands& commands) {

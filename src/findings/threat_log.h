@@ -10,9 +10,11 @@ namespace findings {
 Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store,
                                                       protection_service::ServiceLink& link,
                                                       std::optional<uint32_t> limit);
+/// Newest first. Where there are more than `limit`, the files that wait for a decision come before others.
 Result<std::vector<db::Finding>> get_findings(db::Database& store, protection_service::ServiceLink& link,
                                               std::optional<uint32_t> limit);
-/// May hold more than `limit` rows: alerts that wait in the company's console are always there.
+/// May hold more than `limit` rows: what asks for a review or waits in the company's console is always there,
+/// since the protection status sends people here for it.
 Result<std::vector<DetectionRow>> get_detection_history(db::Database& store,
                                                         protection_service::ServiceLink& link,
                                                         std::optional<uint32_t> limit);

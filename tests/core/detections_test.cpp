@@ -1,3 +1,4 @@
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -77,6 +78,40 @@ TEST_F(Detections, OfThisComputerAreListedWithoutAService) {
   EXPECT_EQ(findings::detection_row(*store_, link, "2")->path, "/none/2");
   EXPECT_EQ(findings::detection_row(*store_, link, "3").error().message,
             "That detection is not in the history.");
+}
+
+TEST_F(Detections, WhatAsksForAReviewIsListedHoweverMuchWasFoundSince) {
+  const auto ago = [](std::chrono::seconds time) { return times::rfc3339(times::now() - time); };
+  insert("known", ago(std::chrono::hours(3)), "allowed");
+  insert("alert", ago(std::chrono::hours(2)), "alerted");
+  for (int i = 0; i < 3; ++i) insert(std::to_string(i), ago(std::chrono::hours(1)), "quarantined");
+  ServiceLink link(std::make_unique<NoService>(), true);
+  const auto ids = [&](uint32_t limit) {
+    std::vector<std::string> ids;
+    for (const auto& row : findings::get_detection_history(*store_, link, limit).value()) {
+      ids.push_back(row.entry.id);
+    }
+    return ids;
+  };
+  EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
+  EXPECT_THAT(ids(2), testing::ElementsAre("2", "1", "alert"));
+  store_->add_reviewed("alert").value();
+  EXPECT_THAT(ids(2), testing::ElementsAre("2", "1"));
+}
+
+TEST_F(Detections, AFileThatWaitsIsNotLeftOutForNewerOnesThatDont) {
+  const std::string waiting = folder_.path() / "waiting";
+  std::ofstream{waiting} << "x";
+  const auto found = times::now();
+  store_->insert_threat({"old", "x", waiting, "high", "trojan", times::rfc3339(found), ""}, "usb", "reported")
+      .value();
+  for (int i = 1; i < 4; ++i)
+    insert(std::to_string(i), times::rfc3339(found + std::chrono::seconds(i)), "allowed");
+  ServiceLink link(std::make_unique<NoService>(), true);
+  std::vector<std::string> ids;
+  for (const auto& finding : findings::get_findings(*store_, link, 2).value())
+    ids.push_back(finding.entry.id);
+  EXPECT_THAT(ids, testing::ElementsAre("3", "old"));
 }
 
 }  // namespace

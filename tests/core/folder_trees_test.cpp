@@ -6,6 +6,7 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <set>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
@@ -125,6 +126,44 @@ TEST_F(FolderTreesTest, TellsAFileOnceItIsClosedOrLinkedOrOpenForLong) {
   EXPECT_GE(trees_.told_until().moment, before);
   open.close();
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, top_ / "download"}));
+}
+
+/// While it lives, this thread may read only what others let it, whoever runs the tests.
+class WithoutPrivileges {
+ public:
+  WithoutPrivileges() {
+    ::syscall(SYS_capget, &whose_, before_);
+    __user_cap_data_struct now[2] = {before_[0], before_[1]};
+    now[0].effective = now[1].effective = 0;
+    ::syscall(SYS_capset, &whose_, now);
+  }
+  ~WithoutPrivileges() { ::syscall(SYS_capset, &whose_, before_); }
+
+ private:
+  __user_cap_header_struct whose_{_LINUX_CAPABILITY_VERSION_3, 0};
+  __user_cap_data_struct before_[2] = {};
+};
+
+TEST_F(FolderTreesTest, TellsWhatMayBeReadOnlyLater) {
+  using std::filesystem::perms;
+  const WithoutPrivileges as_anybody;
+  const auto folder = top_ / "closed";
+  std::filesystem::create_directory(folder);
+  for (const auto& file : {folder / "inside", top_ / "file"}) write(file);
+  std::filesystem::permissions(folder, perms::owner_write | perms::owner_exec);
+  std::filesystem::permissions(top_ / "file", perms::owner_write);
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, top_ / "file"}));
+  trees_.retry();
+  EXPECT_THAT(news(), IsEmpty());
+
+  for (const auto& path : {folder, top_ / "file"}) std::filesystem::permissions(path, perms::owner_all);
+  trees_.retry();
+  EXPECT_THAT(news(), UnorderedElementsAre(FileEvent{FileEventKind::Created, folder / "inside"},
+                                           FileEvent{FileEventKind::Created, top_ / "file"}));
+  write(folder / "later");
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, folder / "later"}));
+  trees_.retry();
+  EXPECT_THAT(news(), IsEmpty());
 }
 
 TEST_F(FolderTreesTest, TellsWhatLiesInNewFolders) {
@@ -407,18 +446,35 @@ TEST_F(FolderTreesTest, TheNextWatchFindsWhatAMountHidUntilItEnded) {
 
 TEST_F(FolderTreesTest, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
   const int failed = apart([&] {
-    const auto remote = top_ / "remote";
+    const auto remote = top_ / "remote", link = elsewhere_ / "link", later = elsewhere_ / "later";
     std::filesystem::create_directory(remote);
+    std::filesystem::create_directory(later);
+    std::filesystem::create_directory_symlink(remote, link);
     const int silent = ::open("/dev/fuse", O_RDWR);  // whoever mounts it has to answer, and we never do
     const std::string options = fmt::format("fd={},rootmode=40000,user_id=0,group_id=0", silent);
     if (::mount("remote", remote.c_str(), "fuse.sshfs", 0, options.c_str()) != 0) return 2;
-    ::alarm(10);
+    ::alarm(20);
     auto trees = FolderTrees::open({}).value();
-    trees.set_tops({{top_, {}}});
-    while (trees.is_looking()) trees.look_on(1s);
+    const auto look = [&] {
+      trees.retry();
+      while (trees.is_looking()) trees.look_on(1s);
+    };
+    trees.set_tops({{top_, {}}, {remote, {}}, {link, {}}, {later, {}}});
+    look();
+    if (trees.unwatched().size() != 2) return 3;
+    if (::mount(remote.c_str(), later.c_str(), nullptr, MS_BIND, nullptr) != 0) return 4;
+    look();
+    if (trees.unwatched().size() != 3) return 5;
     write(top_ / "file");
     trees.read_queue();
-    return trees.take_events().empty() ? 3 : 0;
+    if (trees.take_events().empty()) return 6;
+    // Once there is another folder in its place, that one is watched.
+    ::umount2(later.c_str(), MNT_DETACH);
+    ::close(silent);
+    look();
+    write(later / "file");
+    trees.read_queue();
+    return trees.take_events().empty() ? 7 : 0;
   });
   if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);

@@ -248,7 +248,7 @@ TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
   bool interrupted = false;
   for (int step = 0; !interrupted; ++step) {
     file_steps::interrupt(step, [&] {
-      interrupted = fs::exists(people_ / "a") && store_->is_trusted(found.sha256);
+      interrupted = fs::exists(people_ / "a") && action(found.threat.id) == "restored";
       if (interrupted) fs::remove_all(people_ / "a");
     });
     const auto restored = quarantine::restore_item(found.threat.id, *store_, vault_);
@@ -264,6 +264,23 @@ TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
   EXPECT_EQ(listed(), 1u);
   EXPECT_TRUE(quarantine::restore_item(found.threat.id, *store_, vault_).ok());
   EXPECT_EQ(read(found.file), "bad");
+}
+
+TEST_F(Quarantine, AScanThatMeetsAFileOnItsWayBackFindsItTrusted) {
+  const types::Detection found = find("a", "bad");
+  bool is_back = false;
+  for (int step = 0; !is_back; ++step) {
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    file_steps::interrupt(step, [&] {
+      is_back = fs::exists(found.file);
+      for (const auto& entry : fs::directory_iterator(people_)) {
+        EXPECT_TRUE(read(entry.path()) != "bad" || store_->is_trusted(found.sha256)) << entry.path();
+      }
+    });
+    ASSERT_TRUE(quarantine::restore_item(found.threat.id, *store_, vault_).ok());
+    for (const auto& trusted : store_->list_exclusions().value())
+      store_->remove_exclusion(trusted.id).value();
+  }
 }
 
 /// Dies at every step of `work` in turn, and looks at what the next start makes of it.

@@ -63,18 +63,20 @@ TEST_F(Yara, SaysWhatItLoaded) {
   const auto before = logging::configure(settings);
   YaraEngine engine(folder_);
   std::filesystem::remove(folder_ / "default_rules.json");
-  put("broken.json", "[");
+  const std::string whole = rule_file(1);
+  put("broken.json", whole.substr(0, whole.size() - 1) + R"(,
+  {"name": "n", "description": ""}])");
   engine.reload_rules();
   logging::configure(before);
 
-  using testing::StartsWith;
   const std::string folder = folder_.string();
   EXPECT_THAT(messages,
-              testing::ElementsAre("Default YARA rules written to \"" + folder + "/default_rules.json\"",
-                                   "Loaded 5 rules from Some(\"default_rules.json\")",
-                                   "YARA engine loaded 5 rules total",
-                                   StartsWith("Failed to parse rule file \"" + folder + "/broken.json\": "),
-                                   "YARA engine loaded 0 rules total"));
+              testing::ElementsAre(
+                  "Default YARA rules written to \"" + folder + "/default_rules.json\"",
+                  "Loaded 5 rules from Some(\"default_rules.json\")", "YARA engine loaded 5 rules total",
+                  "Failed to parse rule file \"" + folder +
+                      "/broken.json\": missing field `severity` in the rule at line 2 column 3",
+                  "YARA engine loaded 0 rules total"));
 }
 
 TEST_F(Yara, LeavesOutFilesThatAreNoRules) {

@@ -1,10 +1,11 @@
 import assert from "node:assert/strict";
-import { chmodSync, existsSync, readFileSync, readdirSync, statSync, utimesSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, readdirSync, statSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile, suspiciousScript } from "../files.mjs";
+import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 const suspicious = (name) => `rem ${name}\r\n${suspiciousScript}`;
@@ -85,6 +86,25 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   ]);
   assert.equal((await person.driver.call("open_folder", { kind: "detection", id: idOf(tool) })).error, "That is not a folder on this computer.");
   assert.equal((await person.driver.call("delete_detection_file", { id: second.threats[0].id })).error, "Only a file on this computer's own drives is deleted from here.");
+});
+
+test("a folder that a link leads to has one name, for scans, real-time protection and exclusions", async (t) => {
+  const person = new Person(t);
+  const place = dirname(person.file("disk/dev/old.com", eicar));
+  symlinkSync("disk", join(person.home, "Documents"));
+  const tool = person.file("Documents/tool.bat", suspicious("tool"));
+  await person.open();
+  person.driver.send({ answer: join(person.home, "Documents/dev") });
+  assert.equal((await person.call("add_excluded_folder")).path, place);
+
+  await person.quickScan();
+  person.file("Documents/dev/new.com", eicar);
+  writeFileSync(tool, `${suspicious("tool")}\r\n`);
+  person.file("Documents/z.com", eicar);
+  await until("real-time protection was there", () => !existsSync(join(person.home, "Documents/z.com")));
+  assert.deepEqual(readdirSync(place).sort(), ["new.com", "old.com"]);
+  const waiting = (await person.call("get_findings")).filter(({ state }) => state === "needs_action");
+  assert.deepEqual(waiting.map(({ path }) => path), [join(person.home, "disk/tool.bat")]);
 });
 
 test("a scan is paused, goes on and is cancelled; there is never more than one", async (t) => {

@@ -124,6 +124,7 @@ test("the worst file stands first, and each stays in its place to say what becam
   core.answers.get_findings = [found("newer", "low")]; // of very many it tells the newest
   await act(() => foundFiles.fetch());
   expect(names()).toEqual(["bad.sh", "mild.sh", "newer.sh"]);
+  expect(within(records()[1]!).queryByText("Quarantine")).toBeNull();
 });
 
 test("of very many files the worst stand first, and one button takes all of them", async () => {

@@ -6,6 +6,7 @@ import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import QuarantinePage from "../src/pages/quarantine/QuarantinePage";
 import ThreatPage from "../src/pages/threat/ThreatPage";
 import { allDetections, recentDetections } from "../src/stores/detections";
+import { protection } from "../src/stores/protection";
 import { quarantine } from "../src/stores/quarantine";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
 import { threat } from "./scans";
@@ -55,13 +56,24 @@ test.each([
   expect(screen.getByRole("alert").textContent).toBe(`${command} is not there`);
 
   answers[command] = () => void (answers.get_quarantine_items = [item("b")]);
+  const asked = callsOf("get_detection_history").length;
   await press();
   await answer(label);
   expect(callsOf(command).at(-1)!.args).toEqual({ itemId: "a" });
   expect(screen.queryByText("a.sh")).toBeNull();
   expect(screen.queryByRole("alert")).toBeNull();
   // What was found has changed with it.
-  expect(callsOf("get_detection_history")).toHaveLength(2);
+  expect(callsOf("get_detection_history").length).toBeGreaterThan(asked);
+});
+
+test("a file that goes to quarantine while the page is open is listed", async () => {
+  const { answers } = await open(QuarantinePage, { get_quarantine_items: [] });
+  await act(() => protection.fetch());
+  expect(screen.getByText("Nothing is in quarantine")).toBeTruthy();
+  answers.get_quarantine_items = [item("new")];
+  answers.get_protection_status = { ...PROTECTED, findings: { ...PROTECTED.findings, quarantined: 1 } };
+  await act(() => protection.fetch());
+  expect(await screen.findByText("new.sh")).toBeTruthy();
 });
 
 test("a quarantine that cannot be read is not shown as empty", async () => {

@@ -6,8 +6,6 @@
 #include <sys/inotify.h>
 #include <sys/stat.h>
 
-#include "platform/mounts.h"
-
 namespace platform {
 
 namespace {
@@ -23,8 +21,7 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
-  trees.mounts_ = mounts_of_disks().value_or({});
-  trees.remote_ = mounts_without_disk().value_or({});
+  trees.mounts_ = mount_points().value_or({});
   return trees;
 }
 
@@ -35,9 +32,13 @@ void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
     const bool is_new = known == before.end();
-    const std::string& place = tops_.emplace(top, is_new ? real_place(top) : known->second).first->second;
-    if (since) look_since(place, *since, first);
-    else if (is_new) looks_[first].push_back({place, asked_at - kClockSlack, true});
+    const std::optional<std::string> found = is_new ? places_.find(top) : known->second;
+    const std::string& place = tops_.emplace(top, found.value_or(top)).first->second;
+    const times::Time asked = asked_at - kClockSlack;
+    if (!found) found_silent(place, since ? since->moment : asked);
+    else if (is_silent(place)) continue;
+    else if (since) look_since(place, *since, first);
+    else if (is_new) looks_[first].push_back({place, asked, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
@@ -68,6 +69,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
   for (Tree& tree : looks_) std::erase_if(tree, [&](const Look& look) { return !is_wanted(look.folder); });
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
   std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
+  std::erase_if(closed_to_us_, [&](const std::string& path) { return !is_wanted(path); });
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
@@ -163,6 +165,12 @@ void FolderTrees::end_gulp() {
   }
   tell_linked_files();
   if (looks_.empty() && failures_.empty() && open_files_.empty()) untold_since_.reset();
+}
+
+void FolderTrees::tell(FileEventKind kind, std::string path) {
+  const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
+  if (is_there) note_if_closed_to_us(path);
+  events_.push_back({kind, std::move(path)});
 }
 
 void FolderTrees::keep_untold(times::Time since) {

@@ -14,7 +14,9 @@
 #include "base/files.h"
 #include "base/times.h"
 #include "platform/file_events.h"
+#include "platform/linux/folder_places.h"
 #include "platform/linux/watched_folders.h"
+#include "platform/mounts.h"
 
 struct inotify_event;
 
@@ -46,7 +48,8 @@ class FolderTrees {
   void look_on(std::chrono::nanoseconds longest);
 
   /// To be called every few seconds, for what no event tells: that another folder stands in a top's place or
-  /// is mounted below it, that a folder can be watched by now, and that nobody has closed a new file yet.
+  /// is mounted below it, that a folder can be watched or a file read by now, and that nobody has closed a
+  /// new file yet.
   void retry();
 
   /// Not while it is_looking().
@@ -89,8 +92,6 @@ class FolderTrees {
   FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out)
       : queue_(std::move(queue)), left_out_(std::move(left_out)), settled_(times::now()) {}
 
-  /// Where all its links lead.
-  static std::string real_place(const std::string& folder);
   /// A quarter of what the system allows stays for other programs.
   static std::size_t most_watches();
 
@@ -99,13 +100,17 @@ class FolderTrees {
   void handle_file(const inotify_event& event, const std::string& path);
   void end_gulp();
   void tell_linked_files();
-  void tell(FileEventKind kind, std::string path) { events_.push_back({kind, std::move(path)}); }
+  void tell(FileEventKind kind, std::string path);
+  void note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
 
   bool is_top(const std::string& folder) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   int add_watch(const std::string& folder) const;
   void failed(const Look& look, int system_error);
+  void found_silent(const std::string& place, times::Time since);
+  bool is_silent(const std::string& place) const;
+  void look_for_silent_tops();
   void keep_untold(times::Time since);
   void look_at(std::string folder, times::Time since) { looks_.push_back({{std::move(folder), since}}); }
   void look_through(Look look, Tree& rest);
@@ -114,7 +119,8 @@ class FolderTrees {
   void forget_tree(const std::string& folder);
   void stop_watching(const std::string& folder);
   void look_everywhere();
-  void look_for_other_folders();
+  void look_for_other_folders(const std::set<std::string>& mounts_before);
+  void look_at_what_was_closed();
   bool is_watched(const std::string& folder) const;
   void look_since(const std::string& top, const ToldUntil& since, std::size_t tree);
 
@@ -125,10 +131,8 @@ class FolderTrees {
   std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
-  std::set<std::string> mounts_;
-  /// Other computers' folders, and the system's views of itself. One that answers no more would keep
-  /// everything else from being watched.
-  std::set<std::string> remote_;
+  FolderPlaces places_;
+  MountPoints mounts_;
   /// Of the tops and of what is mounted below them, once they are watched.
   std::map<std::string, uint64_t> numbers_;
   /// The newest last and looked through first, so that a folder made a moment ago never waits for a large
@@ -140,6 +144,9 @@ class FolderTrees {
   /// New files that were not closed yet, and those among them that came with this gulp.
   std::unordered_set<std::string> open_files_;
   std::vector<std::string> just_opened_;
+  /// Files and folders that were told or met, and that we may not read: another account's, say, which may be
+  /// given to this one.
+  std::set<std::string> closed_to_us_;
   /// What left its name in this gulp, by the number that joins it to its arrival.
   std::unordered_map<uint32_t, Departed> departed_;
   /// Everything that happened before this moment was told, but for what follows.

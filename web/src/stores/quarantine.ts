@@ -34,7 +34,9 @@ export const quarantine = createStore(initial, ({ get, set }) => {
     set({ isLoading: !get().loaded });
     try {
       const items = await changes.ask(() => invoke("get_quarantine_items"));
-      set({ items, loaded: true, isLoading: false, error: null, errorId: null });
+      set({ items, loaded: true, isLoading: false });
+      // Why a file could not leave stays told beside it.
+      if (!items.some(({ id }) => id === get().errorId)) set({ error: null, errorId: null });
     } catch (error) {
       set({ isLoading: false, error: errorText(error), errorId: null });
     }

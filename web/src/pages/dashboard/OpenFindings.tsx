@@ -41,13 +41,10 @@ export function OpenFindings() {
             rowHeight={59}
             items={shown.map((file) => ({ id: fileKey(file), file: byKey.get(fileKey(file)) ?? file }))}
             // It stays after the decision, to say what came of it. Found anew, it waits anew.
-            row={({ file }) => (
-              <WaitingFile
-                key={file.id}
-                detection={file}
-                fate={file.state === "needs_action" ? undefined : showFate(file)}
-              />
-            )}
+            row={({ id, file }) => {
+              const waits = file.state === "needs_action" && (byKey.has(id) || waiting > 0);
+              return <WaitingFile key={file.id} detection={file} fate={waits ? undefined : showFate(file)} />;
+            }}
           />
           {more > 0 && (
             <div className="actions rest">

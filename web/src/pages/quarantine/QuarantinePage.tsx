@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
+import { whileVisible } from "../../core/whileVisible";
 import { REVIEWS } from "../../formats/detections";
 import { counted } from "../../formats/numbers";
 import { Answered } from "../../parts/Answered";
@@ -10,10 +11,12 @@ import { LongList } from "../../parts/LongList";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
 import { ReviewRecord } from "../../parts/ReviewRecord";
 import { recentDetections } from "../../stores/detections";
+import { protection } from "../../stores/protection";
 import { quarantine } from "../../stores/quarantine";
 import { useStore } from "../../stores/store";
 
 const NONE: Detection[] = [];
+const LOOK_EVERY_MS = 15_000;
 
 export default function QuarantinePage() {
   const { items, changes, loaded, error, errorId } = useStore(quarantine, (state) => state);
@@ -21,8 +24,9 @@ export default function QuarantinePage() {
   const otherError = loaded && !items.some(({ id }) => id === errorId) ? error : null;
   const detections = useStore(recentDetections, (state) => state.value) ?? NONE;
   const toReview = detections.filter(({ review }) => review);
-  useEffect(() => void quarantine.fetch(), []);
-  useEffect(() => void recentDetections.fetch(), [changes]);
+  const findings = useStore(protection, (state) => state.findings);
+  // Files go to quarantine by themselves, too. At once when something was found or decided.
+  useEffect(() => whileVisible(look, LOOK_EVERY_MS), [findings, changes]);
 
   return (
     <div className="page">
@@ -54,6 +58,10 @@ export default function QuarantinePage() {
       )}
     </div>
   );
+}
+
+function look() {
+  return Promise.all([quarantine.fetch(), recentDetections.fetch()]);
 }
 
 function tellHeld(files: number): string {

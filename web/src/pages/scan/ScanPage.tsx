@@ -52,12 +52,12 @@ function useWaiting(result: Result | null): number {
   return known ?? (result ? countOpen(result) : 0);
 }
 
-/** Keeps the history up to date, and follows a scan that starts without this page. */
+/** Keeps the history and the next run up to date, and follows a scan that starts without this page. */
 function useHistory(lastResult: string | undefined) {
   const checking = useStore(scanHistory, ({ value }) => value?.some(({ status }) => status === "checking"));
-  useEffect(() => void scanSchedule.fetch(), [lastResult]);
   useEffect(() => {
-    const look = () => Promise.all([scanHistory.fetch(), foundFiles.fetch(), scan.join()]);
+    const look = () =>
+      Promise.all([scanHistory.fetch(), scanSchedule.fetch(), foundFiles.fetch(), scan.join()]);
     return whileVisible(look, checking ? LOOK_AT_DRIVE_EVERY_MS : LOOK_EVERY_MS);
   }, [checking, lastResult]);
 }

@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { ScanScheduleView } from "../../core/features/scans";
+import { whileVisible } from "../../core/whileVisible";
 import { showDateAndTime } from "../../formats/dates";
 import { weekday, WEEKDAYS } from "../../formats/scans";
 import { Answered } from "../../parts/Answered";
@@ -16,9 +17,13 @@ const SCANS = { quick: "Quick", full: "Full" };
 const DAYS: Record<string, string> = Object.fromEntries(WEEKDAYS.map((day, at) => [at, day.slice(0, 3)]));
 const FREQUENCIES = { daily: "Daily", weekly: "Weekly", monthly: "Monthly" };
 
+/** The core looks as often whether a scan is due. */
+const LOOK_EVERY_MS = 60_000;
+
 /** When a scan runs by itself. */
 export function Schedule() {
   const answer = useStore(scanSchedule, (state) => state);
+  useEffect(() => whileVisible(scanSchedule.fetch, LOOK_EVERY_MS), []);
   return (
     <section className="section">
       <h2>Scan schedule</h2>

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { settings } from "../../stores/settings";
-import { scanSchedule } from "../../stores/scanSchedule";
 import { AppUpdates } from "./AppUpdates";
 import { Exclusions } from "./Exclusions";
 import { General } from "./General";
@@ -16,7 +15,6 @@ export default function SettingsPage() {
     void settings.fetch();
     void settings.fetchGamingMode();
     void settings.fetchAutostart();
-    void scanSchedule.fetch();
   }, []);
 
   return (
