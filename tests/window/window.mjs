@@ -181,8 +181,10 @@ export class Window {
   /** Ends the program. WebDriver answers before it is gone; until then its tray icon and its home are still in use. */
   async close() {
     if (!this.#session) return;
-    await this.#ask("DELETE", `/${this.#session}`).catch(() => {});
+    const isThere = () => existsSync(`/proc/${this.#pid}`);
+    // WebDriver itself is gone when the test has ended its session bus; the program lives on.
+    await this.#ask("DELETE", `/${this.#session}`).catch(() => isThere() && process.kill(Number(this.#pid)));
     this.#session = undefined;
-    await until("the program has ended", () => !existsSync(`/proc/${this.#pid}`));
+    await until("the program has ended", () => !isThere());
   }
 }
