@@ -426,6 +426,22 @@ TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(FolderTreesTest, FindsWhatIsMountedRightBeforeTheFirstLook) {
+  const int failed = apart([&] {
+    trees_ = FolderTrees::open({}).value();
+    if (::mount("none", (top_ / "old").c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    write(top_ / "old/mounted");
+    ahead = 3600;
+    trees_.set_tops({{top_, {}}});
+    news();
+    trees_.retry();
+    const auto told = news();
+    return std::ranges::find(told, top_ / "old/mounted", &FileEvent::path) != told.end() ? 0 : 3;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST_F(FolderTreesTest, TheNextWatchFindsWhatAMountHidUntilItEnded) {
   const int failed = apart([&] {
     if (::mount("none", (top_ / "old").c_str(), "tmpfs", 0, nullptr) != 0) return 2;

@@ -265,7 +265,9 @@ void FolderTrees::look_for_other_folders(const std::set<std::string>& mounts_bef
     if (!is_top(mount)) numbers_.erase(mount);
     const bool is_ours =
         std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(mount, top.second); });
-    if (!is_ours || is_top(mount) || is_watched(mount)) continue;
+    // A first look may have come by already, and have taken what is mounted for old news.
+    const bool is_new = mounts_.with_disk.contains(mount);
+    if (!is_ours || is_top(mount) || (!is_new && is_watched(mount))) continue;
     forget_tree(mount);
     look_at(mount, kAlways);
   }
