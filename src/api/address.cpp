@@ -51,6 +51,11 @@ bool is_safe_address(const std::string& url) {
   return way == Way::ThisComputer || way == Way::Secure;
 }
 
+std::string host_of(const std::string& address) {
+  const Url parts = take_apart(address, 0);
+  return parts == nullptr ? "" : text::ascii_lower(part(parts, CURLUPART_HOST));
+}
+
 std::string port_of(const std::string& address) {
   const Url parts = take_apart(address, CURLU_GUESS_SCHEME);
   return parts == nullptr ? "" : part(parts, CURLUPART_PORT);

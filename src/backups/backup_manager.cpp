@@ -122,23 +122,24 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
   return kept;
 }
 
-/// The copies last beyond a power cut, under the names that they have now.
-Result<> BackupManager::flush(const Changes& changes) const {
-  if (changes.copies.size() > 1) return files::flush_disk_of(folder_);
-  for (const Changes::Copy& copy : changes.copies) {
-    TRY(files::flush(TRY(files::open_regular(copy.now))));
-    TRY(files::flush_folder(copy.now.parent_path()));
+/// A copy gets its place once its content would outlast a power cut: an older list may still name that place.
+/// Then the new names have to last, too.
+Result<> BackupManager::put_in_place(Changes& changes) const {
+  const bool is_one = changes.copies.size() == 1;
+  if (is_one) TRY(files::flush(TRY(files::open_regular(changes.copies.front().now))));
+  else TRY(files::flush_disk_of(folder_));
+  for (Changes::Copy& copy : changes.copies) {
+    TRY(files::rename_new(copy.now, copy.place));
+    copy.now = copy.place;
   }
-  return {};
+  if (!is_one) return files::flush_disk_of(folder_);
+  TRY(files::flush_folder(changes.copies.front().place.parent_path()));
+  return files::flush_folder(folder_);
 }
 
 Result<> BackupManager::make(Changes& changes) {
-  TRY(explain(kBackingUp, flush(changes)));
-  for (Changes::Copy& copy : changes.copies) {
-    TRY(explain(kBackingUp, files::rename_new(copy.now, copy.place)));
-    copy.now = copy.place;
-  }
-  TRY(explain(kBackingUp, flush(changes)));
+  if (changes.copies.empty()) return {};
+  TRY(explain(kBackingUp, put_in_place(changes)));
   TRY(explain(kBackingUp, index_.write(changes.list)));
   changes.copies.clear();
   list_ = std::move(changes.list);

@@ -46,7 +46,7 @@ class BackupManager {
  private:
   struct Changes;
   Result<NewEntry> add(Changes& changes, const std::filesystem::path& file, std::optional<uint32_t> keeping);
-  Result<> flush(const Changes& changes) const;
+  Result<> put_in_place(Changes& changes) const;
   Result<> make(Changes& changes);
 
   std::filesystem::path folder_;

@@ -44,6 +44,7 @@ Result<OpenFile> open_folder(const std::filesystem::path& folder) {
 }  // namespace
 
 bool lies_in(std::string_view path, std::string_view folder) {
+  if (folder == "/") return path.starts_with('/');
   return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
 }
 

@@ -10,6 +10,7 @@
 namespace {
 
 using Addresses = std::vector<IpAddress>;
+using Told = std::optional<Addresses>;
 
 constexpr std::chrono::seconds kLongest{6};
 
@@ -17,11 +18,13 @@ struct FreeFound {
   void operator()(addrinfo* found) const { ::freeaddrinfo(found); }
 };
 
-Addresses ask_system(const std::string& host) {
+Told ask_system(const std::string& host) {
   addrinfo wanted{};
   wanted.ai_socktype = SOCK_STREAM;
   addrinfo* first = nullptr;
-  if (::getaddrinfo(host.c_str(), nullptr, &wanted, &first) != 0) return {};
+  const int failure = ::getaddrinfo(host.c_str(), nullptr, &wanted, &first);
+  if (failure == EAI_AGAIN) return std::nullopt;  // no name server answers
+  if (failure != 0) return Addresses();
   const std::unique_ptr<addrinfo, FreeFound> found(first);
   Addresses addresses;
   for (const addrinfo* each = first; each != nullptr; each = each->ai_next) {
@@ -34,9 +37,10 @@ Addresses ask_system(const std::string& host) {
 
 }  // namespace
 
-std::vector<IpAddress> look_up(const std::string& host, std::stop_token stop) {
-  if (const auto address = IpAddress::parse(host)) return {*address};
+Told look_up(const std::string& host, std::stop_token stop) {
+  if (const auto address = IpAddress::parse(host)) return Addresses{*address};
   const auto deadline = std::chrono::steady_clock::now() + kLongest;
-  auto question = unstoppable::Question<Addresses>::ask("resolve", [host](auto) { return ask_system(host); });
-  return question.ok() ? question->wait_until(deadline, std::move(stop)).value_or(Addresses()) : Addresses();
+  auto question = unstoppable::Question<Told>::ask("resolve", [host](auto) { return ask_system(host); });
+  return question.ok() ? question->wait_until(deadline, std::move(stop)).value_or(std::nullopt)
+                       : std::nullopt;
 }

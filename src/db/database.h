@@ -181,9 +181,9 @@ class Database {
 
   // statistics.cpp
   Result<types::AppStats> get_app_stats();
-  /// Whoever holds the statistics in memory keeps their lock until this returns; otherwise an older copy may
-  /// come last.
-  Result<> update_app_stats(const types::AppStats& stats);
+  /// Adds `more` to the statistics that the program holds in memory, and stores them. It keeps their lock
+  /// meanwhile; otherwise an older copy may come last.
+  void add_to_stats(Locked<types::AppStats>& held, const types::AppStats& more);
   /// The same, with the number of scans that the history tells.
   types::AppStats shown_stats(types::AppStats stats);
 

@@ -20,12 +20,19 @@ Result<types::AppStats> Database::get_app_stats() {
   return *stats;
 }
 
-Result<> Database::update_app_stats(const types::AppStats& stats) {
-  TRY(TRY(conn())->change(
+void Database::add_to_stats(Locked<types::AppStats>& held, const types::AppStats& more) {
+  const auto stats = held.lock_anyway();
+  stats->threats_blocked += more.threats_blocked;
+  stats->malware_detected += more.malware_detected;
+  stats->scans_completed += more.scans_completed;
+  stats->files_monitored += more.files_monitored;
+  const auto writer = conn();
+  if (!writer.ok()) return;
+  const auto stored = (*writer)->change(
       "UPDATE app_stats SET threats_blocked = ?1, malware_detected = ?2, scans_completed = ?3, "
       "files_monitored = ?4 WHERE id = 1",
-      stats.threats_blocked, stats.malware_detected, stats.scans_completed, stats.files_monitored));
-  return {};
+      stats->threats_blocked, stats->malware_detected, stats->scans_completed, stats->files_monitored);
+  stored.ignore();  // the next change stores them too
 }
 
 types::AppStats Database::shown_stats(types::AppStats stats) {

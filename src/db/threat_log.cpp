@@ -38,13 +38,15 @@ std::optional<ThreatLogEntry> read_entry(const Row& row) {
 
 Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                                  std::string_view action) {
-  const auto writer = TRY(conn());
   // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
-  if (action == "reported" && took_from(*writer, threat.path, threat.detected_at).value_or(false) &&
-      !files::exists(threat.path)) {
+  const bool is_report = action == "reported";
+  // The disk may never answer, so it is asked before anybody has to wait for the writer.
+  const bool came_back =
+      is_report && took_from(threat.path, threat.detected_at).value_or(false) && files::exists(threat.path);
+  const auto writer = TRY(conn());
+  if (is_report && !came_back && took_from(*writer, threat.path, threat.detected_at).value_or(false))
     return {};
-  }
   TRY(writer->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
       "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "

@@ -53,9 +53,9 @@ std::vector<std::string> Rechecks::those(State wanted) const {
 void CloudQuestions::add(const ScannedFile& clean) {
   const FileScanResult& result = clean.result;
   for (const hasher::FileHashes& entry : result.archive_entries) {
-    asking_.push_back({clean.path, entry, result.hashes->sha256, result.fully_examined});
+    asking_.push_back({clean.path, entry, result.hashes->sha256, result.opened_at, result.fully_examined});
   }
-  asking_.push_back({clean.path, *result.hashes, std::nullopt, result.fully_examined});
+  asking_.push_back({clean.path, *result.hashes, std::nullopt, result.opened_at, result.fully_examined});
   if (asking_.size() >= kQuestionsAtOnce) send();
 }
 
@@ -167,8 +167,11 @@ void CloudQuestions::learn(const Answered& answered, std::vector<types::Detectio
     if (known == nullptr) continue;
     rechecks_.keep_open(question.path);
     if (!flagged_.insert(question.path.native()).second) continue;
-    detections.push_back({cloud_threat(question.path, *known, types::Verdict::Suspicious),
-                          question.archive_sha256.value_or(question.hashes.sha256), question.path});
+    types::ThreatInfo threat = cloud_threat(question.path, *known, types::Verdict::Suspicious);
+    // Somebody may have quarantined the file since.
+    threat.detected_at = times::rfc3339(question.opened_at);
+    detections.push_back(
+        {std::move(threat), question.archive_sha256.value_or(question.hashes.sha256), question.path});
   }
 }
 

@@ -75,6 +75,7 @@ class CloudQuestions {
     hasher::FileHashes hashes;
     /// For what lies in an archive, the archive's own digest.
     std::optional<std::string> archive_sha256;
+    times::Time opened_at;
     bool fully_examined = false;
   };
   struct Answered {

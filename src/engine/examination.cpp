@@ -59,7 +59,7 @@ bool Examination::begin() {
 }
 
 bool Examination::open() {
-  opened_at_ = times::now();
+  result_.opened_at = times::now();
   Result<OpenFile> opened = files::open_regular(path_);
   if (!opened.ok()) return false;
   file_ = std::move(opened).value();
@@ -212,7 +212,7 @@ bool Examination::is_windows_program() const {
 bool Examination::found(std::string name, std::string severity, std::string threat_type, Verdict verdict) {
   result_.threat = new_threat(path_, std::move(name), std::move(severity), std::move(threat_type), verdict);
   // Somebody may have quarantined the file since: then it was taken after this time, and needs nobody else.
-  result_.threat->detected_at = times::rfc3339(opened_at_);
+  result_.threat->detected_at = times::rfc3339(result_.opened_at);
   result_.verdict = verdict;
   return true;
 }

@@ -65,7 +65,6 @@ class Examination {
   const Examiners& with_;
   OpenFile file_;
   files::Facts facts_;
-  times::Time opened_at_;
   /// The whole file, where it was read into somebody's room.
   std::optional<std::string_view> content_;
   std::optional<std::string_view> beginning_;

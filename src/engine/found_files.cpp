@@ -1,6 +1,8 @@
 #include "engine/found_files.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <unordered_set>
 #include <utility>
 
@@ -59,6 +61,18 @@ std::unordered_set<std::string> roots_below(const std::filesystem::path& root, c
   return below;
 }
 
+/// While the program has too many files open, this waits until some are closed.
+std::filesystem::directory_iterator open_folder(const std::string& folder, std::error_code& failure,
+                                                const std::function<bool()>& go_on) {
+  for (;;) {
+    std::filesystem::directory_iterator entries(folder, failure);
+    const bool no_room =
+        failure == std::errc::too_many_files_open || failure == std::errc::too_many_files_open_in_system;
+    if (!no_room || !go_on()) return entries;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+}
+
 }  // namespace
 
 uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
@@ -80,7 +94,7 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
     std::string path;  // with its last slash
     int depth;
   };
-  const std::set<std::string> elsewhere = platform::mounts_without_disk().value_or({});
+  const std::set<std::string> elsewhere = platform::mount_points().value_or({}).without_disk;
   const std::unordered_set<std::string> walked_apart = roots_below(root, rules);
   uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
@@ -89,8 +103,8 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
     waiting.pop_back();
     files.enter(folder.path);
     const int depth = folder.depth + 1;
-    for (fs::directory_iterator entry(folder.path, unreadable), end; !unreadable && entry != end;
-         entry.increment(unreadable)) {
+    for (fs::directory_iterator entry = open_folder(folder.path, unreadable, go_on), end;
+         !unreadable && entry != end; entry.increment(unreadable)) {
       const fs::path& path = entry->path();
       std::error_code vanished;
       // In this order the folder itself tells what each entry is, without a question to the disk.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/hasher.h"
+#include "base/times.h"
 #include "engine/plugin.h"
 #include "state/types.h"
 
@@ -40,6 +41,8 @@ struct FileScanResult {
   std::optional<types::ThreatInfo> threat;
   /// Nothing for a file that is excluded or trusted, or could not be read.
   std::optional<hasher::FileHashes> hashes;
+  /// When the look at the file began.
+  times::Time opened_at;
   /// It could not be read, or is larger than 100 MiB.
   bool not_checked = false;
   types::Verdict verdict = types::Verdict::Clean;

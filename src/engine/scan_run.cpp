@@ -267,14 +267,13 @@ class ScanRun {
   }
 
   void count_in_statistics() {
-    const auto stats = services_.state.stats.lock_anyway();
-    stats->threats_blocked += quarantined_;
+    types::AppStats more = {.threats_blocked = quarantined_};
     if (type_ != "recheck") {
-      ++stats->scans_completed;
-      stats->malware_detected += static_cast<uint64_t>(
+      more.scans_completed = 1;
+      more.malware_detected = static_cast<uint64_t>(
           std::ranges::count(result_.threats, std::string("malicious"), &types::ThreatInfo::verdict));
     }
-    services_.store.update_app_stats(*stats).ignore();
+    services_.store.add_to_stats(services_.state.stats, more);
   }
 
   const std::string type_;

@@ -14,7 +14,7 @@ namespace {
 
 using db::Exclusion;
 using protection_service::ServiceLink;
-using protection_service::settings::kMovedAcross;
+using protection_service::settings::has_moved_across;
 using reported_threats::FolderExcluded;
 
 Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Database& store,
@@ -41,8 +41,7 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
 /// The application's own exclusions, which are not in force any more once the protection service has taken
 /// over.
 Result<std::vector<Exclusion>> carried_over_exclusions(db::Database& store, ServiceLink& link) {
-  const bool carried_over = link.delegated() && store.setting_or(kMovedAcross, "") == "true";
-  if (!carried_over) return std::vector<Exclusion>();
+  if (!link.delegated() || !has_moved_across(store)) return std::vector<Exclusion>();
   return store.list_exclusions();
 }
 

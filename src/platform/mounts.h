@@ -15,15 +15,18 @@ namespace platform {
 /// The folders in which the system mounts the drives that this person plugs in.
 std::vector<std::filesystem::path> media_folders();
 
-/// What is mounted directly in one of these folders. Asks the system alone and never a drive, which may not
-/// answer.
-Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders);
+/// What is mounted directly in one of these folders, but for drives that were pulled out. Asks the system
+/// alone and never a drive, which may not answer. Tests bring a `root` of their own.
+Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders,
+                                                  const std::filesystem::path& root = "/");
 
-/// Where what lies on no disk of this computer is mounted: other computers' folders, which may keep a reader
-/// waiting for ever, and the system's views of itself. Not those that hold this person's home.
-Result<std::set<std::string>> mounts_without_disk();
-/// Where everything else is mounted.
-Result<std::set<std::string>> mounts_of_disks();
+struct MountPoints {
+  std::set<std::string> with_disk;
+  /// Other computers' folders, which may keep a reader waiting for ever, and the system's views of itself.
+  /// Not those that hold this person's home.
+  std::set<std::string> without_disk;
+};
+Result<MountPoints> mount_points();
 
 /// Room on a drive, in bytes.
 struct Space {

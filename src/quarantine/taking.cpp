@@ -91,10 +91,7 @@ Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppSt
   const db::QuarantineItem item = TRY(
       take_in(deciding.detection(), deciding.source(), store, vault, &db::Database::take_back_quarantine));
   deciding.quarantined();
-  if (const auto stats = state.stats.lock(); stats.ok()) {
-    ++(*stats)->threats_blocked;
-    store.update_app_stats(**stats).ignore();
-  }
+  store.add_to_stats(state.stats, {.threats_blocked = 1});
   logging::info("Quarantined at the owner's request: {} ({})", item.original_path, item.threat_name);
   return item;
 }

@@ -21,6 +21,13 @@ bool is_item_id(std::string_view id) {
          std::ranges::all_of(id, [](char c) { return text::is_ascii_letter_or_digit(c) || c == '-'; });
 }
 
+/// Fails when the system doesn't tell.
+Result<bool> stands_there(const std::filesystem::path& content) {
+  const Result<files::Facts> facts = files::facts(content, files::Links::Refuse);
+  if (facts.ok() || files::is_gone(facts.error())) return facts.ok();
+  return facts.error();
+}
+
 }  // namespace
 
 VaultItem::VaultItem(const std::filesystem::path& folder, const std::string& id)
@@ -34,11 +41,7 @@ Result<VaultItem> VaultItem::of(const std::filesystem::path& folder, std::string
   return VaultItem(folder, std::string(id));
 }
 
-Result<bool> VaultItem::is_there() const {
-  const Result<files::Facts> facts = files::facts(content_, files::Links::Refuse);
-  if (facts.ok() || files::is_gone(facts.error())) return facts.ok();
-  return facts.error();
-}
+Result<bool> VaultItem::is_there() const { return stands_there(content_); }
 
 Result<OpenFile> VaultItem::begin() const { return or_tell(kContentFailed, files::create_new(new_content_)); }
 
@@ -74,7 +77,9 @@ void remove_unfinished_items(const std::filesystem::path& folder) {
     std::filesystem::path content = entry.path();
     const std::filesystem::path kind = content.extension();
     content.replace_extension(".vault");
-    if (kind == ".new" || (kind == ".meta" && !files::exists(content))) unfinished.push_back(entry.path());
+    // Content never opens again without its metadata, so these go only when the content surely is gone.
+    const bool is_alone = kind == ".meta" && !stands_there(content).value_or(true);
+    if (kind == ".new" || is_alone) unfinished.push_back(entry.path());
   }
   for (const std::filesystem::path& file : unfinished) files::remove(file).ignore();
 }

@@ -1,10 +1,13 @@
 #include "service_handover/handover.h"
 
 #include "base/logging.h"
+#include "protection_service/settings.h"
 #include "service_handover/new_findings.h"
 #include "service_handover/old_vault.h"
 
 namespace service_handover {
+
+using protection_service::settings::has_moved_across;
 
 void Handover::go_on(const std::shared_ptr<Handover>& handover, Tasks& tasks) {
   const auto turn = handover->turns_.take_if_free();

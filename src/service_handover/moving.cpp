@@ -15,6 +15,7 @@ namespace {
 
 using protection_service::Ipc;
 using protection_service::Request;
+using protection_service::settings::has_moved_across;
 using protection_service::settings::kMovedAcross;
 
 constexpr std::string_view kTries = "service.move_tries";
@@ -91,8 +92,6 @@ Result<> finish(db::Database& store, Ipc& service, Moved& moved) {
 std::string Moved::describe() const {
   return fmt::format("Moved {{ items: {}, left_behind: {}, finished: {} }}", items, left_behind, finished);
 }
-
-bool has_moved_across(db::Database& store) { return store.setting_or(kMovedAcross, "") == "true"; }
 
 Result<Moved> move_across(const Belongings& mine, Ipc& service) {
   if (has_moved_across(mine.store)) return Moved{.finished = true};

@@ -32,6 +32,4 @@ struct Moved {
 /// the service does not answer. For one caller at a time.
 Result<Moved> move_across(const Belongings& mine, protection_service::Ipc& service);
 
-bool has_moved_across(db::Database& store);
-
 }  // namespace service_handover

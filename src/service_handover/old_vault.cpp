@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "protection_service/settings.h"
 #include "quarantine/quarantine.h"
 #include "service_handover/answers.h"
-#include "service_handover/moving.h"
 
 namespace service_handover {
 
 namespace {
+
+using protection_service::settings::has_moved_across;
 
 constexpr std::string_view kSince = "service.old_copies_since";
 constexpr auto kWait = std::chrono::days(14);

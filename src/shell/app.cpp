@@ -85,7 +85,10 @@ void App::started() {
   if (!set_up.ok()) panic("Failed to setup app: {}", set_up.error().message);
 }
 
-void App::exit(int code) { desktop_->end(code); }
+void App::exit(int code) {
+  quitting_ = true;
+  desktop_->end(code);
+}
 
 void App::restart() {
   if (tasks_.stopping().stop_requested()) return;

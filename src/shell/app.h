@@ -85,7 +85,7 @@ class App {
   /// Ends the program and starts it anew; returns at once. A program that ends already stays ended: the
   /// person may have quit while an update went in.
   void restart();
-  bool is_restarting() const { return restarting_; }
+  bool is_restarting() const { return restarting_ && !quitting_; }
 
  private:
   Context context_;
@@ -95,6 +95,7 @@ class App {
   Tasks tasks_;
   std::unique_ptr<Desktop> desktop_;
   std::atomic<bool> restarting_ = false;
+  std::atomic<bool> quitting_ = false;
 };
 
 }  // namespace shell

@@ -2,30 +2,24 @@
 
 #include <algorithm>
 
+#include "api/address.h"
 #include "base/look_up.h"
 #include "build_settings.h"
 
 namespace web_protection {
 
-namespace {
-
-std::string host_of(std::string_view url) {
-  constexpr std::string_view kScheme = "https://";
-  url.remove_prefix(kScheme.size());
-  return std::string(url.substr(0, url.find_first_of(":/")));
-}
-
-}  // namespace
+using api::http::host_of;
 
 std::string check_filter(const std::stop_token& stop) {
-  const std::vector<IpAddress> test_site = look_up(host_of(kWebTestUrl), stop);
-  return judge_lookups(test_site, test_site.empty() ? look_up(host_of(kSiteUrl), stop) : test_site);
+  const LookUp test_site = look_up(host_of(kWebTestUrl), stop);
+  const bool is_missing = test_site && test_site->empty();
+  return judge_lookups(test_site, is_missing ? look_up(host_of(kSiteUrl), stop) : test_site);
 }
 
-std::string judge_lookups(const std::vector<IpAddress>& test_site, const std::vector<IpAddress>& other) {
-  if (other.empty() && test_site.empty()) return "offline";
+std::string judge_lookups(const LookUp& test_site, const LookUp& other) {
+  if (!test_site || !other || (test_site->empty() && other->empty())) return "offline";
   // The filter never says that a name is missing: it leads it nowhere.
-  const bool is_stopped = !test_site.empty() && std::ranges::all_of(test_site, &IpAddress::is_dead_end);
+  const bool is_stopped = !test_site->empty() && std::ranges::all_of(*test_site, &IpAddress::is_dead_end);
   return is_stopped ? "works" : "passed";
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -12,7 +13,9 @@ namespace web_protection {
 /// Looks up the test site, which the filter always stops, and waits up to 12 seconds for it.
 std::string check_filter(const std::stop_token& stop);
 
+/// What look_up() found.
+using LookUp = std::optional<std::vector<IpAddress>>;
 /// The same from what was found for the test site, and for another one.
-std::string judge_lookups(const std::vector<IpAddress>& test_site, const std::vector<IpAddress>& other);
+std::string judge_lookups(const LookUp& test_site, const LookUp& other);
 
 }  // namespace web_protection

@@ -56,7 +56,12 @@ Looks look(const Site& site, const api::ApiClient& service, const std::stop_toke
                looks.ahead_of_network = ahead_of(looks.network.time);
              })
       .ignore();
-  beside.start("website-names", [&](auto) { looks.addresses = look_up(site.host_without_brackets(), stop); })
+  beside
+      .start("website-names",
+             [&](auto) {
+               looks.addresses =
+                   look_up(site.host_without_brackets(), stop).value_or(std::vector<IpAddress>());
+             })
       .ignore();
   looks.given = shake_hands(http, site);
   beside.stop();  // waits for them

@@ -62,9 +62,8 @@ TEST(App, AProgramThatAPersonQuitDoesNotComeBack) {
   const auto comes_back = [](bool quit_before) {
     bool restarting = false;
     run([&](shell::App& app) {
-      return app.tasks().start("", [&, quit_before](const std::stop_token& stop) {
+      return app.tasks().run([&, quit_before] {
         if (quit_before) app.exit(0);
-        while (quit_before && !stop.stop_requested()) std::this_thread::yield();
         app.restart();
         restarting = app.is_restarting();
       });

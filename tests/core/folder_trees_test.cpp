@@ -382,18 +382,35 @@ TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
 
 TEST_F(FolderTreesTest, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
   const int failed = apart([&] {
-    const auto remote = top_ / "remote";
+    const auto remote = top_ / "remote", link = elsewhere_ / "link", later = elsewhere_ / "later";
     std::filesystem::create_directory(remote);
+    std::filesystem::create_directory(later);
+    std::filesystem::create_directory_symlink(remote, link);
     const int silent = ::open("/dev/fuse", O_RDWR);  // whoever mounts it has to answer, and we never do
     const std::string options = fmt::format("fd={},rootmode=40000,user_id=0,group_id=0", silent);
     if (::mount("remote", remote.c_str(), "fuse.sshfs", 0, options.c_str()) != 0) return 2;
-    ::alarm(10);
+    ::alarm(20);
     auto trees = FolderTrees::open({}).value();
-    trees.set_tops({{top_, {}}});
-    while (trees.is_looking()) trees.look_on(1s);
+    const auto look = [&] {
+      trees.retry();
+      while (trees.is_looking()) trees.look_on(1s);
+    };
+    trees.set_tops({{top_, {}}, {remote, {}}, {link, {}}, {later, {}}});
+    look();
+    if (trees.unwatched().size() != 2) return 3;
+    if (::mount(remote.c_str(), later.c_str(), nullptr, MS_BIND, nullptr) != 0) return 4;
+    look();
+    if (trees.unwatched().size() != 3) return 5;
     write(top_ / "file");
     trees.read_queue();
-    return trees.take_events().empty() ? 3 : 0;
+    if (trees.take_events().empty()) return 6;
+    // Once there is another folder in its place, that one is watched.
+    ::umount2(later.c_str(), MNT_DETACH);
+    ::close(silent);
+    look();
+    write(later / "file");
+    trees.read_queue();
+    return trees.take_events().empty() ? 7 : 0;
   });
   if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);

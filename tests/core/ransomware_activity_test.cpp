@@ -131,6 +131,14 @@ TEST_F(Activity, WhatChangesWhileAFolderIsLeftAloneIsLookedAtAfterwards) {
   EXPECT_FALSE(tracker_.looked({kDocuments / "a"}, true, now_)) << "it has raised its alert";
 }
 
+TEST_F(Activity, FilesThatGotTheirNamesFirstAreLookedAtAgainOnceTheyAreWritten) {
+  EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".locked", 3), 3);
+  EXPECT_FALSE(tracker_.looked(*found_, false, now_));
+  now_ += 1min;
+  EXPECT_EQ(suspicious_after(FileEventKind::Written, "a", ".locked", 3), 3);
+  EXPECT_TRUE(found_->is_by_name);
+}
+
 TEST(RansomwareNames, FoldersThatProgramsKeep) {
   const struct {
     const char* folder;

@@ -3,7 +3,9 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 #include "db/database.h"
 #include "engine/ai.h"
@@ -11,6 +13,7 @@
 #include "engine/yara.h"
 #include "harmful_files.h"
 #include "private_folder.h"
+#include "quarantine/quarantine.h"
 #include "test_clock.h"
 #include "zip_fixture.h"
 
@@ -126,6 +129,22 @@ TEST_F(ScanRun, LooksAtAFileOnceHoweverManyPlacesHoldIt) {
   EXPECT_THAT(now().threats, SizeIs(1));
 }
 
+TEST_F(ScanRun, FindsAFolderAlsoWhenTooManyFilesAreOpen) {
+  write("a.txt", "clean");
+  rlimit usual{};
+  ::getrlimit(RLIMIT_NOFILE, &usual);
+  int asked = 0;
+  const auto go_on = [&] {
+    const OpenFile next_free(::dup(STDERR_FILENO));
+    rlimit none_left = {static_cast<rlim_t>(next_free.number()), usual.rlim_max};
+    ::setrlimit(RLIMIT_NOFILE, asked++ == 0 ? &none_left : &usual);
+    return true;
+  };
+  engine::FoundFiles files;
+  engine::walk(files_, {}, files, go_on);
+  EXPECT_EQ(files.count(), 1u);
+}
+
 TEST_F(ScanRun, ScansFilesWhileOthersAreStillBeingFound) {
   std::vector<std::filesystem::path> harmful;
   for (int i = 0; i < 2500; ++i) {
@@ -151,6 +170,20 @@ TEST_F(ScanRun, ShowsTheFilesAndNotTheirSearchWhileTheCloudThinks) {
   EXPECT_EQ(meanwhile.current_file, files_ / "a.txt");
   EXPECT_EQ(meanwhile.files_scanned, 1u);
   EXPECT_EQ(meanwhile.progress, 99);
+}
+
+TEST_F(ScanRun, ALateAnswerOfTheCloudDoesNotHideThatTheFileIsInQuarantine) {
+  const std::string path = write("a.txt", "bad");
+  quarantine::QuarantineVault vault(folder_.path());
+  services_.cloud = [&](const auto& digests, const auto&) -> Result<engine::CloudDetections> {
+    const types::Detection found = {
+        engine::new_threat(path, "Bad", "high", "Malware", types::Verdict::Malicious), digests.back(), path};
+    EXPECT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault));
+    return engine::CloudDetections({{.hash = digests.front(), .known = true}});
+  };
+  scan("custom");
+  EXPECT_THAT(now().threats, SizeIs(1));
+  EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
 
 TEST_F(ScanRun, LeavesAFindingOpenThatIsNewerThanItsLookAtTheFile) {

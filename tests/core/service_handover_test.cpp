@@ -22,6 +22,7 @@ using schedule::ScanSchedule;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 /// A protection service that keeps what it is given, and lives on while the program dies.
 class KeepingService : public Ipc {
@@ -63,6 +64,11 @@ class KeepingService : public Ipc {
       const std::filesystem::path vault = *json.find("vault_dir")->as<std::string>();
       if (!std::filesystem::exists(vault / (id + ".vault"))) return Refused{"There is no such file."};
       quarantined.insert(id);
+    }
+    if (request.op == "detections") {
+      Json::Array known;
+      for (const std::string& row : rows) known.push_back(json::parse(row).value());
+      return Data{known};
     }
     if (const Json* list = json.find("rows")) {
       for (const Json& row : *list->as<Json::Array>()) rows.insert(json::write(row));
@@ -204,14 +210,17 @@ TEST_F(Moving, WhatIsTooLargeToSendIsLeftBehind) {
   EXPECT_THAT(service.rows, IsEmpty());
 }
 
-TEST_F(Moving, WhatIsFoundWhileTheServiceIsAwayIsHandedOverOnce) {
+TEST_F(Moving, WhatTheServiceDoesNotHaveIsHandedOverOnce) {
   PrivateFolder folder;
   Program program(folder.path());
   KeepingService service;
-  const auto find = [&](const std::string& id) {
+  const auto find = [&](const std::string& id, std::size_t size = 1) {
     files::replace(folder.path() / id, id).value();
     program.store
-        ->insert_threat({.id = id, .path = folder.path() / id, .detected_at = times::rfc3339(times::now())},
+        ->insert_threat({.id = id,
+                         .name = std::string(size, 'x'),
+                         .path = folder.path() / id,
+                         .detected_at = times::rfc3339(times::now())},
                         "scan:quick", "reported")
         .value();
   };
@@ -219,17 +228,25 @@ TEST_F(Moving, WhatIsFoundWhileTheServiceIsAwayIsHandedOverOnce) {
     db::Remembered known(program.store, "known");  // the program starts anew each time
     return hand_over_findings(*program.store, known, service).ok();
   };
-  find("before");
+  find("moved");
+  EXPECT_TRUE(program.move(service)->finished);
+  find("since the move");
+  service.asked.clear();
   EXPECT_TRUE(hand_over());
-  EXPECT_THAT(service.rows, IsEmpty()) << "the move took it";
+  EXPECT_THAT(service.asked, ElementsAre("detections", "import_threats"));
+  EXPECT_THAT(service.rows, UnorderedElementsAre(HasSubstr("moved"), HasSubstr("since the move")));
+
+  service.asked.clear();
+  service.rows.clear();
   find("meanwhile");
+  find("too large", 50'000);
   service.mood = KeepingService::Mood::Silent;
   EXPECT_FALSE(hand_over());
   service.mood = KeepingService::Mood::Well;
   EXPECT_TRUE(hand_over());
   EXPECT_TRUE(hand_over());
   EXPECT_THAT(service.rows, ElementsAre(HasSubstr("meanwhile")));
-  EXPECT_THAT(service.asked, testing::SizeIs(1));
+  EXPECT_THAT(service.asked, ElementsAre("import_threats"));
 }
 
 TEST_F(Moving, AFileWithAnOddNameStays) {

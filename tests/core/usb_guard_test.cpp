@@ -87,6 +87,39 @@ TEST_F(UsbGuardTest, AScanEndsWithTheDriveAndWithTheGuard) {
   EXPECT_EQ(services_.state->stats.lock_anyway()->scans_completed, 0);
 }
 
+TEST_F(UsbGuardTest, ADriveThatWasPulledOutDuringItsScanIsNewWhenItComesBack) {
+  std::filesystem::create_directories(stick_);
+  TestClock clock;
+  const times::Time first_look = clock.now() + 3s;
+  const auto list_drives = [&]() -> Result<std::set<std::filesystem::path>> {
+    const bool is_pulled_out = clock.now() == first_look && !store_->get_scan_history(1)->empty();
+    if (clock.now() < first_look || is_pulled_out) return std::set<std::filesystem::path>();
+    return std::set{stick_};
+  };
+  std::promise<void> looked_twice;
+  clock.in(7s, [&] { looked_twice.set_value(); });
+  Tasks tasks;
+  monitors::UsbGuard guard(tasks, list_drives, clock);
+  guard.start(services_).value();
+  looked_twice.get_future().wait();
+  guard.stop();
+  const auto scans = store_->get_scan_history(10).value();
+  ASSERT_THAT(scans, SizeIs(2));
+  EXPECT_EQ(scans[0].status, "completed");
+  EXPECT_EQ(scans[1].status, "drive_removed");
+}
+
+TEST_F(UsbGuardTest, WhatWasPulledOutIsNoDriveThoughItIsStillMounted) {
+  const std::filesystem::path root = folder_.path() / "computer";
+  put_file(root / "proc/self/mountinfo",
+           "1 1 8:17 / /media/a/GONE rw - vfat /dev/sdb1 rw\n"
+           "2 1 8:33 / /media/a/STICK rw - vfat /dev/sdc1 rw\n"
+           "3 1 0:45 / /media/a/SHARE rw - btrfs /dev/sdd1 rw\n");
+  std::filesystem::create_directories(root / "sys/dev/block/8:33");
+  EXPECT_THAT(*platform::mounts_in({"/media/a"}, root),
+              UnorderedElementsAre("/media/a/STICK", "/media/a/SHARE"));
+}
+
 /// Runs the test itself once more where its mounts touch nothing of this computer. False when this is there.
 bool run_in_own_namespace() {
   if (std::getenv("QUELVANE_OWN_MOUNTS") != nullptr) return false;

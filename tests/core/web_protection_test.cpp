@@ -72,12 +72,14 @@ TEST_F(BrowsersTest, FirefoxHasTwoModesThatGoPast) {
 }
 
 TEST(FilterCheck, TheTestSiteLeadsNowhereWhereTheFilterIsAsked) {
-  const std::vector<IpAddress> nowhere = {*IpAddress::parse("0.0.0.0"), *IpAddress::parse("::")};
-  const std::vector<IpAddress> somewhere = {*IpAddress::parse("203.0.113.10")};
+  const LookUp nowhere = {{*IpAddress::parse("0.0.0.0"), *IpAddress::parse("::")}};
+  const LookUp somewhere = {{*IpAddress::parse("203.0.113.10")}};
+  const LookUp missing = std::vector<IpAddress>();
   EXPECT_EQ(judge_lookups(nowhere, nowhere), "works");
   EXPECT_EQ(judge_lookups(somewhere, somewhere), "passed");
-  EXPECT_EQ(judge_lookups({}, somewhere), "passed") << "somebody else said that there is no such site";
-  EXPECT_EQ(judge_lookups({}, {}), "offline");
+  EXPECT_EQ(judge_lookups(missing, somewhere), "passed") << "somebody else said that there is no such site";
+  EXPECT_EQ(judge_lookups(missing, missing), "offline");
+  EXPECT_EQ(judge_lookups(std::nullopt, somewhere), "offline") << "nobody told in time where it leads";
 }
 
 TEST(SafeSite, IsToldByWhoIsSignedIn) {

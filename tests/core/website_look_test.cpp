@@ -68,7 +68,7 @@ TEST(WebsiteNames, TheFirstFittingLineOfTheHostsFileCounts) {
       "shop.example";
   EXPECT_EQ(find_in_hosts(kHosts, "shop.example"), IpAddress::parse("1.1.1.3"));
   EXPECT_EQ(find_in_hosts(kHosts, "example"), std::nullopt);
-  EXPECT_THAT(look_up("2001:db8::1", {}), ElementsAre(*IpAddress::parse("2001:db8::1")));
+  EXPECT_THAT(look_up("2001:db8::1", {}).value(), ElementsAre(*IpAddress::parse("2001:db8::1")));
 }
 
 TEST(Addresses, PrivateOnesAreKnown) {

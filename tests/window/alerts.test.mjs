@@ -76,6 +76,7 @@ test("the privacy page follows who is signed in, and what the service says stays
     cloud.answer(path, () => answer);
     await window.click("//button[.='Check now']");
     await window.shows(shown);
+    await until("the answer is there", async () => !(await window.text()).includes("Checking…"));
     assert.ok(!(await window.text()).includes("not shown"));
   }
   assert.equal(spawnSync("grep", ["-raF", "Secretname", home]).status, 1, "nothing of the answer was written down");

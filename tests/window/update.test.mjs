@@ -64,7 +64,8 @@ test("a newer version is found, fetched, verified and put in, and tells what is 
 
   const lacking = join(home, "lacking");
   writeFileSync(lacking, replaced(readFileSync(newer.program), "gtk_window_set_titlebar", "gtk_window_set_titlebor"), { mode: 0o755 });
-  assert.notEqual(spawnSync(lacking, ["--update-service"]).status, 0, "the try shows a library that is too old");
+  const { stderr } = spawnSync(lacking, ["--update-service"], { encoding: "utf8" });
+  assert.match(stderr, /undefined symbol: gtk_window_set_titlebor/, "the try shows a library that is too old");
   writeFileSync(lacking, replaced(readFileSync(newer.program), "libwebkit2gtk-4.1.so.0", "libwebkit2gtk-4.1.so.9"));
   offer("0.4.18", readFileSync(lacking), sign(newer.program, "0.4.18"));
   await first.click("//button[.='Check for updates']");

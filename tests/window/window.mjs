@@ -126,8 +126,13 @@ export class Window {
         element.addEventListener("click", () => (window.isClicked = true), { capture: true, once: true });
       }, element);
       await this.#ask("POST", `/${this.#session}/element/${element[ELEMENT]}/click`, {});
-      return this.run(() => window.isClicked).catch(() => true); // it ended the program
+      return this.run(() => window.isClicked).catch(() => this.#programHasEnded()); // a click may do that
     });
+  }
+
+  /** For when a question failed: the first one after the program's end doesn't say that it has ended, the next one does. */
+  #programHasEnded() {
+    return this.run(() => false).catch(({ message }) => message.startsWith("invalid session id"));
   }
 
   /** Presses keys one after the other; several in a list are held together. "\uE004" is Tab, as WebDriver names them. */

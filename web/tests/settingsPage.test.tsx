@@ -53,7 +53,7 @@ test("a schedule is saved whole, and a refused one goes back", async () => {
 
   const time = screen.getByLabelText<HTMLInputElement>("Time");
   expect(time.value).toBe("02:05");
-  fireEvent.blur(time);
+  await act(async () => void fireEvent.blur(time));
   expect(core.callsOf("set_scan_schedule")).toHaveLength(1);
   fireEvent.change(time, { target: { value: "14:30" } });
   await act(async () => void fireEvent.blur(time));
@@ -75,7 +75,8 @@ test("a double click removes one exclusion, not also the next that moves up", as
   });
   await act(async () => void render(<SettingsPage />));
   await userEvent.click(screen.getByRole("button", { name: "Remove /Users/rosa/a" }));
-  fireEvent.click(screen.getByRole("button", { name: "Remove /Users/rosa/b" }), { detail: 2 });
+  const next = screen.getByRole("button", { name: "Remove /Users/rosa/b" });
+  await act(async () => void fireEvent.click(next, { detail: 2 }));
   expect(core.callsOf("remove_exclusion")).toHaveLength(1);
 });
 

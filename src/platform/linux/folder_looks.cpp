@@ -7,7 +7,6 @@
 #include <unistd.h>
 
 #include "platform/linux/folder_trees.h"
-#include "platform/mounts.h"
 
 /// How FolderTrees looks through folders: at first, and wherever no event tells what happened.
 namespace platform {
@@ -30,12 +29,6 @@ AppError watch_error(int system_error) {
 
 }  // namespace
 
-std::string FolderTrees::real_place(const std::string& folder) {
-  std::error_code failed;
-  const auto place = std::filesystem::weakly_canonical(folder, failed);
-  return failed ? folder : place.string();
-}
-
 std::size_t FolderTrees::most_watches() {
   std::size_t most = std::numeric_limits<std::size_t>::max();
   for (const char* limit : {"/proc/sys/fs/inotify/max_user_watches", "/proc/sys/user/max_inotify_watches"}) {
@@ -53,7 +46,7 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std
     return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
   };
   looks_[tree].push_back({top, is_same(top) ? since.moment : kAlways});
-  for (const std::string& mount : mounts_) {
+  for (const std::string& mount : mounts_.with_disk) {
     if (mount != top && files::lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
@@ -62,7 +55,9 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std
 /// looked through that waits for it already.
 void FolderTrees::look_everywhere() {
   Tree everything;
-  for (const auto& [top, place] : tops_) everything.push_back({place, settled_});
+  for (const auto& [top, place] : tops_) {
+    if (!is_silent(place)) everything.push_back({place, settled_});
+  }
   if (looks_.empty() || looks_.front() != everything) looks_.insert(looks_.begin(), std::move(everything));
 }
 
@@ -98,14 +93,14 @@ int FolderTrees::add_watch(const std::string& folder) const {
 
 /// What can't be entered because it has another name by now is found unwatched below that name.
 void FolderTrees::look_through(Look look, Tree& rest) {
-  if (remote_.contains(look.folder) && !is_top(look.folder)) return;  // scans leave them out, too
   const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
   if (!before.ok()) return failed(look, before.error().system_error);
   if (is_left_out(look.folder, *before)) return;
   const int watch = add_watch(look.folder);
   if (watch < 0) return failed(look, errno);
   const bool is_new = folders_.add(watch, look.folder);
-  if (is_top(look.folder) || mounts_.contains(look.folder)) numbers_[look.folder] = before->identity.second;
+  if (is_top(look.folder) || mounts_.with_disk.contains(look.folder))
+    numbers_[look.folder] = before->identity.second;
   if (!is_new && look.since == kAlways) return;  // its watch has told everything
   std::error_code failed;
   std::filesystem::directory_iterator next(look.folder, failed);
@@ -118,6 +113,8 @@ void FolderTrees::look_through(Look look, Tree& rest) {
     if (next->is_symlink(failed)) continue;
     const std::string& path = next->path().native();
     if (next->is_directory(failed)) {
+      // One that answers no more would keep everything else from being watched. Scans leave them out, too.
+      if (mounts_.without_disk.contains(path)) continue;
       rest.push_back({path, look.since, look.is_first, !is_new, has_changed});
     } else if (!next->is_regular_file(failed)) {
       continue;
@@ -146,20 +143,54 @@ void FolderTrees::failed(const Look& look, int system_error) {
   }
 }
 
+/// It keeps the watches that it has.
+void FolderTrees::found_silent(const std::string& place, times::Time since) {
+  const auto known = failures_.find(place);
+  if (known != failures_.end()) since = std::min(since, known->second.since);
+  keep_untold(since);
+  const AppError error{error::Kind::Io, "the folder does not answer", ETIMEDOUT};
+  failures_.insert_or_assign(place, Failure{place, error, since});
+}
+
+bool FolderTrees::is_silent(const std::string& place) const {
+  const auto failure = failures_.find(place);
+  return failure != failures_.end() && failure->second.error.system_error == ETIMEDOUT;
+}
+
+/// Those on other computers may answer no more, and later again.
+void FolderTrees::look_for_silent_tops() {
+  for (auto& [top, place] : tops_) {
+    const bool was_silent = is_silent(place);
+    const bool is_elsewhere = std::ranges::any_of(
+        mounts_.without_disk, [&](const std::string& mount) { return files::lies_in(place, mount); });
+    if (!was_silent && !is_elsewhere) continue;
+    const std::optional<std::string> found = places_.find(place);
+    if (!found && !was_silent) found_silent(place, settled_);
+    if (!found || !was_silent) continue;
+    const times::Time since = failures_.extract(place).mapped().since;
+    place = *found;
+    look_at(place, since);
+  }
+}
+
 void FolderTrees::retry() {
   if (is_looking()) return;
   most_watches_ = most_watches();
+  const MountPoints before = std::exchange(mounts_, mount_points().value_or(mounts_));
+  look_for_silent_tops();
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
-    const bool is_watched = add_watch(failure.folder) >= 0;
-    if (!is_watched && errno == failure.error.system_error) {
+    const auto still_fails = [&] {
+      return add_watch(failure.folder) < 0 && errno == failure.error.system_error;
+    };
+    if (is_silent(top) || still_fails()) {
       ++next;
       continue;
     }
     look_at(top, failure.since);
     next = failures_.erase(next);
   }
-  look_for_other_folders();
+  look_for_other_folders(before.with_disk);
   // Whoever keeps a new file open for long does not keep it from being seen.
   for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
   look_at_what_was_closed();
@@ -175,7 +206,11 @@ void FolderTrees::note_if_closed_to_us(const std::string& path) {
 /// What was unpacked or copied with an administrator's rights is often given to the person only afterwards.
 void FolderTrees::look_at_what_was_closed() {
   for (const std::string& path : std::exchange(closed_to_us_, {})) {
-    note_if_closed_to_us(path);
+    const bool may_hang = std::ranges::any_of(failures_, [&](const auto& failure) {
+      return is_silent(failure.first) && files::lies_in(path, failure.first);
+    });
+    if (may_hang) closed_to_us_.insert(path);
+    else note_if_closed_to_us(path);
     if (closed_to_us_.contains(path)) continue;
     const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
     if (!facts.ok()) continue;
@@ -192,7 +227,7 @@ bool FolderTrees::is_watched(const std::string& folder) const {
 
 /// Nobody is told when the folder above a top gets another name, when a link leads elsewhere, or when a disk
 /// is mounted over a folder or taken away again.
-void FolderTrees::look_for_other_folders() {
+void FolderTrees::look_for_other_folders(const std::set<std::string>& mounts_before) {
   for (auto& [top, place] : tops_) {
     const auto failure = failures_.find(place);
     if (failure != failures_.end() && failure->second.folder == place) continue;  // it has no watch anyway
@@ -202,10 +237,9 @@ void FolderTrees::look_for_other_folders() {
     else stop_watching(before);
     look_at(place, kAlways);
   }
-  const std::set<std::string> before = std::exchange(mounts_, mounts_of_disks().value_or(mounts_));
-  remote_ = mounts_without_disk().value_or(remote_);
   std::set<std::string> changed;
-  std::ranges::set_symmetric_difference(before, mounts_, std::inserter(changed, changed.end()));
+  std::ranges::set_symmetric_difference(mounts_before, mounts_.with_disk,
+                                        std::inserter(changed, changed.end()));
   for (const std::string& mount : changed) {
     if (!is_top(mount)) numbers_.erase(mount);
     const bool is_ours =

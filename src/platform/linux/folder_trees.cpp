@@ -6,8 +6,6 @@
 #include <sys/inotify.h>
 #include <sys/stat.h>
 
-#include "platform/mounts.h"
-
 namespace platform {
 
 namespace {
@@ -23,8 +21,7 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
-  trees.mounts_ = mounts_of_disks().value_or({});
-  trees.remote_ = mounts_without_disk().value_or({});
+  trees.mounts_ = mount_points().value_or({});
   return trees;
 }
 
@@ -35,9 +32,13 @@ void FolderTrees::set_tops(const Tops& tops) {
   for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
     const bool is_new = known == before.end();
-    const std::string& place = tops_.emplace(top, is_new ? real_place(top) : known->second).first->second;
-    if (since) look_since(place, *since, first);
-    else if (is_new) looks_[first].push_back({place, times::now() - kClockSlack, true});
+    const std::optional<std::string> found = is_new ? places_.find(top) : known->second;
+    const std::string& place = tops_.emplace(top, found.value_or(top)).first->second;
+    const times::Time now = times::now() - kClockSlack;
+    if (!found) found_silent(place, since ? since->moment : now);
+    else if (is_silent(place)) continue;
+    else if (since) look_since(place, *since, first);
+    else if (is_new) looks_[first].push_back({place, now, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);

@@ -14,7 +14,9 @@
 #include "base/files.h"
 #include "base/times.h"
 #include "platform/file_events.h"
+#include "platform/linux/folder_places.h"
 #include "platform/linux/watched_folders.h"
+#include "platform/mounts.h"
 
 struct inotify_event;
 
@@ -90,8 +92,6 @@ class FolderTrees {
   FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out)
       : queue_(std::move(queue)), left_out_(std::move(left_out)), settled_(times::now()) {}
 
-  /// Where all its links lead.
-  static std::string real_place(const std::string& folder);
   /// A quarter of what the system allows stays for other programs.
   static std::size_t most_watches();
 
@@ -108,6 +108,9 @@ class FolderTrees {
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   int add_watch(const std::string& folder) const;
   void failed(const Look& look, int system_error);
+  void found_silent(const std::string& place, times::Time since);
+  bool is_silent(const std::string& place) const;
+  void look_for_silent_tops();
   void keep_untold(times::Time since);
   void look_at(std::string folder, times::Time since) { looks_.push_back({{std::move(folder), since}}); }
   void look_through(Look look, Tree& rest);
@@ -116,7 +119,7 @@ class FolderTrees {
   void forget_tree(const std::string& folder);
   void stop_watching(const std::string& folder);
   void look_everywhere();
-  void look_for_other_folders();
+  void look_for_other_folders(const std::set<std::string>& mounts_before);
   void look_at_what_was_closed();
   bool is_watched(const std::string& folder) const;
   void look_since(const std::string& top, const ToldUntil& since, std::size_t tree);
@@ -128,10 +131,8 @@ class FolderTrees {
   std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
-  std::set<std::string> mounts_;
-  /// Other computers' folders, and the system's views of itself. One that answers no more would keep
-  /// everything else from being watched.
-  std::set<std::string> remote_;
+  FolderPlaces places_;
+  MountPoints mounts_;
   /// Of the tops and of what is mounted below them, once they are watched.
   std::map<std::string, uint64_t> numbers_;
   /// The newest last and looked through first, so that a folder made a moment ago never waits for a large

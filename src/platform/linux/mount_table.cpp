@@ -44,14 +44,10 @@ Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root) {
   return mounts;
 }
 
-bool holds(const std::filesystem::path& folder, const std::filesystem::path& path) {
-  return std::ranges::mismatch(folder, path).in1 == folder.end();
-}
-
 const Mount* mount_of(const std::vector<Mount>& mounts, const std::filesystem::path& path) {
   const Mount* nearest = nullptr;
   for (const Mount& mount : mounts) {
-    if (!holds(mount.point, path)) continue;
+    if (!files::lies_in(path.native(), mount.point.native())) continue;
     // Of two at one place, the later one covers the other.
     if (nearest == nullptr || mount.point.native().size() >= nearest->point.native().size()) nearest = &mount;
   }

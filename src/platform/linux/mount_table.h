@@ -22,9 +22,6 @@ struct Mount {
 /// their own.
 Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root = "/");
 
-/// Whether the path is this folder or lies below it.
-bool holds(const std::filesystem::path& folder, const std::filesystem::path& path);
-
 /// The mount on which a path lies; nullptr when there is none.
 const Mount* mount_of(const std::vector<Mount>& mounts, const std::filesystem::path& path);
 

@@ -5,6 +5,7 @@
 #include <glib.h>
 #include <sys/statvfs.h>
 
+#include "base/files.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
@@ -33,6 +34,15 @@ bool is_drive(const Mount& mount) {
          std::filesystem::is_directory(mount.point, unreadable);
 }
 
+/// A drive that was pulled out stays mounted until somebody tidies up. What lies on no device of its own has
+/// a 0 in front.
+bool is_pulled_out(const Mount& mount, const std::filesystem::path& root) {
+  const std::filesystem::path devices = root / "sys/dev/block";
+  std::error_code unreadable;
+  return !mount.device.starts_with("0:") && std::filesystem::exists(devices, unreadable) &&
+         !std::filesystem::exists(devices / mount.device, unreadable);
+}
+
 std::optional<Space> space_of(const std::filesystem::path& mounted_at) {
   struct statvfs found {};
   if (::statvfs(mounted_at.c_str(), &found) != 0) return std::nullopt;
@@ -46,27 +56,22 @@ std::vector<std::filesystem::path> media_folders() {
   return {"/media" / user, "/run/media" / user};
 }
 
-Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders) {
+Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders,
+                                                  const std::filesystem::path& root) {
   std::set<std::filesystem::path> found;
-  for (const Mount& mount : TRY(read_mounts())) {
-    if (std::ranges::find(folders, mount.point.parent_path()) != folders.end()) found.insert(mount.point);
+  for (const Mount& mount : TRY(read_mounts(root))) {
+    const bool is_there = std::ranges::find(folders, mount.point.parent_path()) != folders.end();
+    if (is_there && !is_pulled_out(mount, root)) found.insert(mount.point);
   }
   return found;
 }
 
-Result<std::set<std::string>> mounts_without_disk() {
-  const std::filesystem::path home = g_get_home_dir();
-  std::set<std::string> found;
+Result<MountPoints> mount_points() {
+  const std::string_view home = g_get_home_dir();
+  MountPoints found;
   for (const Mount& mount : TRY(read_mounts())) {
-    if (!has_disk(mount) && !holds(mount.point, home)) found.insert(mount.point);
-  }
-  return found;
-}
-
-Result<std::set<std::string>> mounts_of_disks() {
-  std::set<std::string> found;
-  for (const Mount& mount : TRY(read_mounts())) {
-    if (has_disk(mount)) found.insert(mount.point);
+    if (has_disk(mount)) found.with_disk.insert(mount.point);
+    else if (!files::lies_in(home, mount.point.native())) found.without_disk.insert(mount.point);
   }
   return found;
 }

@@ -46,11 +46,8 @@ bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResu
 bool FileChecker::handle(const types::Detection& found, Verdict verdict) {
   const FindingOutcome outcome =
       settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine, alerts_);
-  if (const auto stats = with_.state->stats.lock(); stats.ok()) {
-    if (outcome.is_quarantined) ++(*stats)->threats_blocked;
-    if (outcome.is_new_malware) ++(*stats)->malware_detected;
-    with_.store->update_app_stats(**stats).ignore();
-  }
+  with_.store->add_to_stats(with_.state->stats, {.threats_blocked = outcome.is_quarantined,
+                                                 .malware_detected = outcome.is_new_malware});
   logging::warn("Real-time protection: {} at {}{}", found.threat.verdict, found.threat.path,
                 outcome.is_quarantined ? " — quarantined" : " — reported only");
   return outcome.is_quarantined || !outcome.is_to_go;
@@ -58,18 +55,13 @@ bool FileChecker::handle(const types::Detection& found, Verdict verdict) {
 
 /// The store hears of it rarely: it is a number for the person, and files come by the thousand.
 void FileChecker::count_file() {
-  const auto stats = with_.state->stats.lock();
-  if (!stats.ok()) return;
-  ++(*stats)->files_monitored;
-  const Moment now = Moment::clock::now();
-  if (now - stats_saved_at_ < kBetweenSavedStats) return;
-  with_.store->update_app_stats(**stats).ignore();
-  stats_saved_at_ = now;
+  ++with_.state->stats.lock_anyway()->files_monitored;
+  if (Moment::clock::now() - stats_saved_at_ >= kBetweenSavedStats) save_counts();
 }
 
 void FileChecker::save_counts() {
-  const auto stats = with_.state->stats.lock();
-  if (stats.ok()) with_.store->update_app_stats(**stats).ignore();
+  with_.store->add_to_stats(with_.state->stats, {});
+  stats_saved_at_ = Moment::clock::now();
 }
 
 }  // namespace monitors

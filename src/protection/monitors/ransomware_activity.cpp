@@ -59,7 +59,8 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   if (alerted_.contains(folder)) return std::nullopt;
   const bool is_rename = event.kind == FileEventKind::RenamedTo || event.kind == FileEventKind::MovedIn;
   const bool is_new_name = is_rename || event.kind == FileEventKind::Created;
-  const bool is_ransom_name = is_new_name && has_ransom_extension(event.path);
+  const bool is_ransom_name =
+      (is_new_name && has_ransom_extension(event.path)) || harmless_by_name_.contains(event.path);
   if (is_ransom_name && ransom_renames_.note(event.path, now) >= kManyRansomRenames &&
       looked_at_by_name_.insert(folder).second) {
     SuspiciousFolder suspicious{folder, ransom_renames_.newest(folder), true};
@@ -82,7 +83,10 @@ bool ActivityTracker::looked(const SuspiciousFolder& suspicious, bool is_encrypt
     later_.erase(folder);
     return alerted_.insert(folder).second;
   }
-  if (suspicious.is_by_name) return false;
+  if (suspicious.is_by_name) {
+    harmless_by_name_.insert(suspicious.files.begin(), suspicious.files.end());
+    return false;
+  }
   changes_.forget(folder);
   renames_.forget(folder);
   later_[folder].quiet_until = now + kQuiet;

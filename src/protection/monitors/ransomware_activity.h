@@ -81,6 +81,9 @@ class ActivityTracker {
   /// Whose files with ransomware's extensions are being looked at. That neither waits for a folder's quiet
   /// nor prolongs it.
   std::unordered_set<std::string> looked_at_by_name_;
+  /// Files with such extensions that were harmless: some ransomware renames them first and encrypts them
+  /// later.
+  std::unordered_set<std::string> harmless_by_name_;
   std::unordered_map<std::string, LaterChanges> later_;
   Moment dropped_old_at_;
 };

@@ -27,7 +27,9 @@ class DriveScan {
     }
     const std::string_view status = scan_files();
     with_.cache->save(*with_.store);
-    count_in_statistics(status == kCompleted);
+    with_.store->add_to_stats(with_.state->stats, {.threats_blocked = quarantined_,
+                                                   .malware_detected = new_malware_,
+                                                   .scans_completed = status == kCompleted});
     record(row.ok() ? *row : ids::uuid(), status);
     logging::info("USB Guard: scan complete for {} — {} files scanned, {} new confirmed malware",
                   drive_.native(), result_.files_scanned, new_malware_);
@@ -83,15 +85,6 @@ class DriveScan {
     logging::warn("USB Guard: {} on removable drive: {} ({}){}", found.threat.verdict, found.threat.name,
                   found.file.native(), outcome.is_quarantined ? " — quarantined" : " — reported only");
     result_.threats.push_back(found.threat);
-  }
-
-  void count_in_statistics(bool completed) {
-    const auto stats = with_.state->stats.lock();
-    if (!stats.ok()) return;
-    if (completed) ++(*stats)->scans_completed;
-    (*stats)->threats_blocked += quarantined_;
-    (*stats)->malware_detected += new_malware_;
-    with_.store->update_app_stats(**stats).ignore();
   }
 
   void record(const std::string& row, std::string_view status) {

@@ -38,12 +38,20 @@ class Watch {
 
  private:
   void look(const std::stop_token& stop) {
-    auto current = list_drives_();
+    const auto current = list_drives_();
     if (!current.ok()) return;
+    std::erase_if(known_, [&](const std::filesystem::path& drive) { return !current->contains(drive); });
     for (const std::filesystem::path& drive : *current) {
-      if (!known_.contains(drive)) greet(drive, stop);
+      if (known_.contains(drive)) continue;
+      greet(drive, stop);
+      // One that was pulled out meanwhile is new when it comes back, however soon.
+      if (is_mounted(drive)) known_.insert(drive);
     }
-    known_ = std::move(*current);
+  }
+
+  bool is_mounted(const std::filesystem::path& drive) const {
+    const auto drives = list_drives_();
+    return !drives.ok() || drives->contains(drive);
   }
 
   void greet(const std::filesystem::path& drive, const std::stop_token& stop) {
@@ -53,11 +61,8 @@ class Watch {
       logging::info("USB Guard: drive {} is trusted, skipping scan", drive.native());
       return;
     }
-    const auto is_mounted = [&] {
-      const auto drives = list_drives_();
-      return !drives.ok() || drives->contains(drive);
-    };
-    scan_drive(drive, is_mounted, with_, alerts_, stop);
+    scan_drive(
+        drive, [&] { return is_mounted(drive); }, with_, alerts_, stop);
   }
 
   const scans::Services& with_;

@@ -97,8 +97,8 @@ class GtkDesktop : public Desktop {
 };
 
 /// The session ends, or somebody in a terminal wants us to.
-gboolean end_in_order(gpointer desktop) {
-  static_cast<GtkDesktop*>(desktop)->end(0);
+gboolean end_in_order(gpointer app) {
+  static_cast<App*>(app)->exit(0);
   return G_SOURCE_CONTINUE;
 }
 
@@ -110,7 +110,7 @@ int GtkDesktop::run(App& app) {
   open_screen();
   main_thread_.post([this] { start_program(); });
   loop_ = g_main_loop_new(nullptr, FALSE);
-  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, end_in_order, this);
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, end_in_order, &app);
   g_main_loop_run(loop_);
   g_main_loop_unref(loop_);
   main_thread_.close();

@@ -1,3 +1,4 @@
+import { Fragment } from "react";
 import { Link } from "../core/router";
 import { showDateAndTime } from "../formats/dates";
 import { tellDetections } from "../formats/detections";
@@ -29,7 +30,7 @@ export function DetectionList({ history }: { history: DetectionHistory }) {
                 <Link className="row" to={`/threat/${detection.id}`}>
                   <time>{showDateAndTime(detection.detected_at)}</time>
                   <span>
-                    {showName(nameOf(detection.path))}, {detection.name}
+                    {showName(nameOf(detection.path))}, <ThreatName>{detection.name}</ThreatName>
                   </span>
                   <span>{detection.waits ? <strong>{detection.outcome}</strong> : detection.outcome}</span>
                 </Link>
@@ -40,4 +41,18 @@ export function DetectionList({ history }: { history: DetectionHistory }) {
       </Answered>
     </section>
   );
+}
+
+/** Where there is little room, it wraps after a dot, not within a word. */
+function ThreatName({ children }: { children: string }) {
+  return children.split(".").map((word, at) => (
+    <Fragment key={at}>
+      {at > 0 && (
+        <>
+          .<wbr />
+        </>
+      )}
+      {word}
+    </Fragment>
+  ));
 }

@@ -1,10 +1,10 @@
-import type { ReactNode } from "react";
+import type { ReactNode, Ref } from "react";
 
 /** Why something failed, in a line below it. */
-export function ErrorText({ children }: { children: string | null }) {
+export function ErrorText({ children, ref }: { children: string | null; ref?: Ref<HTMLElement> }) {
   return (
     children && (
-      <small className="error" role="alert">
+      <small className="error" role="alert" ref={ref}>
         {children}
       </small>
     )

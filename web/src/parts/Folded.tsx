@@ -3,8 +3,8 @@ import { showCount } from "../formats/numbers";
 import { Icon } from "./Icon";
 
 interface Props {
-  /** What can also be seen while it is closed: a text, or the cells of a row. */
-  summary: ReactNode;
+  /** What can also be seen while it is closed: a text, or the cells of a row. A function is told whether it is open. */
+  summary: ReactNode | ((open: boolean) => ReactNode);
   isRow?: boolean;
   /** Opens it by itself, once this becomes true. */
   opens?: boolean;
@@ -31,7 +31,7 @@ export function Folded({ summary, isRow = false, opens = false, toggled, childre
     >
       <summary className={isRow ? "row" : undefined}>
         <Icon name="right" />
-        {summary}
+        {typeof summary === "function" ? summary(open) : summary}
       </summary>
       {typeof children === "function" ? open && children() : children}
     </details>
@@ -45,15 +45,11 @@ interface GroupProps extends Pick<Props, "toggled" | "children"> {
 
 /** The same for a group of things: it says how many there are. */
 export function FoldedGroup({ title, count, toggled, children }: GroupProps) {
-  const [open, setOpen] = useState(false);
   return (
     <Folded
       isRow
-      toggled={(details) => {
-        setOpen(details.open);
-        toggled?.(details);
-      }}
-      summary={
+      toggled={toggled}
+      summary={(open) => (
         <>
           <span>
             {title} <span className="quiet">({showCount(count)})</span>
@@ -61,7 +57,7 @@ export function FoldedGroup({ title, count, toggled, children }: GroupProps) {
           <span />
           <span>{open ? "Hide" : "Show"}</span>
         </>
-      }
+      )}
     >
       {children}
     </Folded>

@@ -1,6 +1,7 @@
-import { useEffect, useReducer, useRef, type CSSProperties } from "react";
+import { useEffect, useReducer, type CSSProperties } from "react";
 import { Dialog } from "../../parts/Dialog";
 import { Switch } from "../../parts/Switch";
+import { useInSight } from "../../parts/useInSight";
 import { MAIN, NAVIGATION, NUMBER_PAD, isOnNumberPad, shownCodes, type Key } from "./keys";
 
 interface Test {
@@ -34,7 +35,8 @@ function goOn(test: Test, happened: Pressed | { numberPad: boolean }): Test {
 export function KeyboardTest({ close }: { close(): void }) {
   const [test, happen] = useReducer(goOn, initial);
   const { registered, last, numberPad } = test;
-  const pressed = useRef<HTMLElement>(null);
+  // In a small window it may be out of sight, and no key scrolls.
+  const pressed = useInSight<HTMLElement>(last);
 
   useEffect(() => {
     let before = "";
@@ -54,8 +56,6 @@ export function KeyboardTest({ close }: { close(): void }) {
     addEventListener("keydown", press, true);
     return () => removeEventListener("keydown", press, true);
   }, [close]);
-  // In a small window it may be out of sight, and no key scrolls.
-  useEffect(() => pressed.current?.scrollIntoView({ block: "nearest" }), [last]);
 
   const drawn = (key: Key) => (
     <kbd

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactNode } from "react";
+import { useState, type ReactNode } from "react";
 import type { ListedFile, SearchCounts } from "../../core/features/cleanup";
 import { tellLeftOut, tellProgress, type Moved } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
@@ -6,6 +6,7 @@ import { showName } from "../../formats/paths";
 import { ErrorLine } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { Notice } from "../../parts/Notice";
+import { useInSight } from "../../parts/useInSight";
 import { Working } from "../../parts/Working";
 import { confirmation } from "../../stores/confirmation";
 import type { FileSearch } from "../../stores/fileSearches";
@@ -28,14 +29,8 @@ interface Props<Found> {
 
 /** How far a search for files is, or what it came to. */
 export function SearchResult<Found extends SearchCounts>({ of, stop, tell, children }: Props<Found>) {
-  const { running, progress, error, found, moving, moved } = of;
-  const notice = useRef<HTMLDivElement>(null);
-  const wasMoving = useRef(moving);
-  useEffect(() => {
-    // The button may stand far below what came of it.
-    if (wasMoving.current && !moving) notice.current?.scrollIntoView({ block: "nearest" });
-    wasMoving.current = moving;
-  }, [moving]);
+  const { running, progress, error, found, moved } = of;
+  const notice = useInSight<HTMLDivElement>(moved);
   const notes = found ? tellLeftOut(found) : [];
   const { text, percent } = tellProgress(progress);
   return (

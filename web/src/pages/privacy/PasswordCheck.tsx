@@ -1,6 +1,7 @@
 import { useRef, useState, type FormEvent, type ReactNode } from "react";
 import { errorText, invoke } from "../../core/call";
 import { counted } from "../../formats/numbers";
+import { useInSight } from "../../parts/useInSight";
 
 /** Whether a password stands in known breaches. It works for everybody, signed in or not. */
 export function PasswordCheck() {
@@ -9,6 +10,7 @@ export function PasswordCheck() {
   const [checking, setChecking] = useState(false);
   /** Counts the changes of the field: an answer is about what stood there. */
   const changes = useRef(0);
+  const form = useInSight<HTMLFormElement>(answer);
 
   function type(text: string) {
     changes.current++;
@@ -31,7 +33,7 @@ export function PasswordCheck() {
   return (
     <section className="section">
       <h2>Has my password leaked?</h2>
-      <form className="setting" onSubmit={check}>
+      <form className="setting" ref={form} onSubmit={check}>
         <span role="status">
           {answer ??
             "Your password stays on this computer: only 5 of the 40 digits of its fingerprint are sent."}

@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { invoke } from "../../core/call";
 import type { FleetStatus } from "../../core/features/fleet";
 import { whileVisible } from "../../core/whileVisible";
 import { ErrorText } from "../../parts/ErrorText";
+import { useInSight } from "../../parts/useInSight";
 import { account } from "../../stores/account";
 import { fleet, membership } from "../../stores/fleet";
 import { useStore } from "../../stores/store";
@@ -30,7 +31,7 @@ export function Organisation() {
     const timer = setTimeout(() => setAsked(null), REPORT_TAKES_MS);
     return () => clearTimeout(timer);
   }, [asked]);
-  const section = useErrorInSight(refused);
+  const refusal = useInSight<HTMLElement>(refused);
 
   async function reportNow() {
     setAsked(status);
@@ -38,26 +39,14 @@ export function Organisation() {
   }
 
   return (
-    <section className="section" id="organisation" ref={section}>
+    <section className="section" id="organisation">
       <h2>Organisation</h2>
       <div>
         {!status && <p>Checking whether this computer is in a workspace…</p>}
         {status?.enrolled && <Member of={status} reporting={reporting} reportNow={reportNow} />}
         {status && !status.enrolled && <JoinOrganisation of={status} />}
-        <ErrorText>{refused}</ErrorText>
+        <ErrorText ref={refusal}>{refused}</ErrorText>
       </div>
     </section>
   );
-}
-
-/** Brings a new error into sight: it stands below all else in the section, often below what the window shows. */
-function useErrorInSight(error: string | null) {
-  const section = useRef<HTMLElement>(null);
-  const before = useRef(error);
-  useEffect(() => {
-    if (error && error !== before.current)
-      section.current!.querySelector(".error:last-child")?.scrollIntoView({ block: "nearest" });
-    before.current = error;
-  }, [error]);
-  return section;
 }
