@@ -6,6 +6,7 @@
 
 #include "base/locked.h"
 #include "platform/linux/folder_places.h"
+#include "platform/linux/mount_table.h"
 #include "platform/mounts.h"
 
 namespace platform {
@@ -51,6 +52,10 @@ bool answers(const std::filesystem::path& path) {
   const auto held = others.lock_anyway();
   if (Clock::now() >= held->outdated) {
     held->mounts = mount_points().value_or({}).without_disk;
+    // Whoever enters one of these waits until it is mounted, from wherever.
+    for (const Mount& mount : read_mounts().value_or({})) {
+      if (mount.kind == "autofs") held->mounts.insert(mount.point);
+    }
     held->answering.clear();
     held->outdated = Clock::now() + kKnownFor;
   }
