@@ -47,6 +47,13 @@ test("a sign-in waits for the browser and can be cancelled", async () => {
   expect(shown()).toBe("RVRosa");
 });
 
+test("the second click of a double one doesn't cancel the sign-in that the first one began", async () => {
+  const core = await open({ auth_check: false, sign_in: () => later().promise });
+  await userEvent.click(screen.getByText("Sign In"));
+  fireEvent.click(screen.getByText("Cancel"), { detail: 2 });
+  expect(core.callsOf("sign_in_cancel")).toHaveLength(0);
+});
+
 test("a sign-in that fails says why until people have read it", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   await open({ auth_check: false, sign_in: () => Promise.reject("No authentication token received.") });

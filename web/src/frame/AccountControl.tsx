@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { UserProfile } from "../core/features/signIn";
 import { ErrorText } from "../parts/ErrorText";
+import { firstClick } from "../parts/firstClick";
 import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";
 import { useStore } from "../stores/store";
@@ -17,7 +18,7 @@ export function AccountControl() {
       {user ? (
         <SignedIn user={user} />
       ) : (
-        <button className="account" onClick={account.signIn}>
+        <button className="account" onClick={firstClick(account.signIn)}>
           Sign In
         </button>
       )}
@@ -31,7 +32,7 @@ function WaitingForBrowser() {
     <span className="signing-in" role="status">
       <span className="spinner" />
       Continue in your browser
-      <button className="account" onClick={account.cancelSignIn}>
+      <button className="account" onClick={firstClick(account.cancelSignIn)}>
         Cancel
       </button>
     </span>
