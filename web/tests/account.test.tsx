@@ -31,6 +31,17 @@ test("nobody is signed in when the core says so, can't tell, or has no profile",
   }
 });
 
+test("a sign-in that a locked keychain hid shows once the window comes back into sight", async () => {
+  const core = await open({ auth_check: false });
+  expect(shown()).toBe("Sign In");
+  Object.assign(core.answers, signedIn);
+  await act(async () => {
+    document.dispatchEvent(new Event("visibilitychange"));
+    await settle();
+  });
+  expect(shown()).toBe("RVRosa");
+});
+
 test("a sign-in waits for the browser and can be cancelled", async () => {
   const browser = later();
   const core = await open({ auth_check: false, sign_in: () => browser.promise, sign_in_cancel: null });

@@ -1,15 +1,18 @@
 import { useEffect, useState } from "react";
 import type { UserProfile } from "../core/features/signIn";
+import { whileVisible } from "../core/whileVisible";
 import { ErrorText } from "../parts/ErrorText";
 import { firstClick } from "../parts/firstClick";
 import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";
 import { useStore } from "../stores/store";
 
+const LOOK_AGAIN_EVERY_MS = 300_000;
+
 /** Who is signed in, at the end of the title bar, and the way in and out. */
 export function AccountControl() {
   const { checked, loading, user, error } = useStore(account, (state) => state);
-  useEffect(() => void account.check(), []);
+  useEffect(() => whileVisible(account.check, LOOK_AGAIN_EVERY_MS), []);
 
   if (!checked) return null;
   if (loading) return <WaitingForBrowser />;
