@@ -94,12 +94,16 @@ test("processes keep their places under the keyboard, which stays with them afte
 });
 
 test("what can't be changed here says so where people tried", async () => {
-  await open();
+  await open({ open_folder: () => Promise.reject("Opening a folder is for Windows.") });
   await user.click(screen.getByLabelText("backup-agent starts with this computer"));
   await pass(0);
   expect(
     section("Startup Programs").getByText("Startup programs can be changed on Windows only."),
   ).toBeTruthy();
+  await user.click(screen.getByLabelText("More for backup-agent"));
+  await user.click(screen.getByText("Open folder"));
+  await pass(0);
+  expect(section("Startup Programs").getByText("Opening a folder is for Windows.")).toBeTruthy();
   await user.click(section("Quick Fixes").getByText("Flush"));
   await pass(0);
   expect(section("Quick Fixes").getByText(/is for Windows only/)).toBeTruthy();
