@@ -70,13 +70,15 @@ Result<> read_unchanged(const OpenFile& file, const files::Facts& before, std::s
   // Whoever writes through a mapping shows it only from here on.
   platform::shows_next_change(file);
   std::string piece(piece_size, '\0');
-  for (uint64_t total = 0; total <= before.size;) {  // a file may grow as fast as it is read
+  uint64_t total = 0;
+  while (total <= before.size) {  // a file may grow as fast as it is read
     const std::size_t count = TRY(files::read_piece(file, piece));
     if (count == 0) break;
     TRY(take({piece.data(), count}));
     total += count;
   }
-  if (TRY(files::facts(file)) == before) return {};
+  // Some disks tell a size that isn't so, such as 0 for what is still to be fetched.
+  if (total == before.size && TRY(files::facts(file)) == before) return {};
   return error::config("The file changed while it was being backed up. Try again.");
 }
 

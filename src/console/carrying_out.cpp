@@ -4,6 +4,7 @@
 
 #include "base/logging.h"
 #include "console/file_ref.h"
+#include "engine/path_rules.h"
 #include "fleet/console_changes.h"
 #include "quarantine/quarantine.h"
 #include "scans/scans.h"
@@ -124,6 +125,9 @@ class Orders {
     if (reported->quarantined) {
       return std::string("Checked again and quarantined: it is now known to be harmful.");
     }
+    // Otherwise it would be told as one that another scan opens to a decision.
+    if (engine::is_operating_system_path(entry.path))
+      return not_done("Not quarantined: System files are never quarantined.");
     const auto item = quarantine::quarantine_reported(reported->id, with_.state, with_.store, with_.vault);
     if (!item.ok()) return not_done("Not quarantined: " + item.error().for_person());
     return std::string("Checked again and quarantined. It can be restored from Quarantine on the laptop.");

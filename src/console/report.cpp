@@ -51,17 +51,17 @@ std::optional<times::Time> member_since(db::Database& store, times::Time now) {
   return since && *since <= now ? since : std::nullopt;
 }
 
-void tell_detections(FleetReport& report, db::Database& store, const Clock& clock) {
-  const auto enrolled = fleet::enrolled_at(store, clock);
-  if (!enrolled.ok()) return;  // then no list of file states is better than an empty one
-  const std::optional<times::Time> joined = *enrolled;
+void tell_detections(FleetReport& report, db::Database& store, times::Time now) {
+  const auto enrolled_at = store.get_setting(fleet::settings::kEnrolledAt);
+  if (!enrolled_at.ok()) return;  // then no list of file states is better than an empty one
+  const auto joined = times::parse_rfc3339(enrolled_at->value_or(""));
   auto known = threats_sent(store);
   if (joined) report.threats = threats_for_report(store, *joined, known);
   for (const ThreatReport& threat : report.threats) known.insert(sent_key(threat));
   report.reviewed_alerts = fleet::reviews_to_send(store, [&](const std::string& alert) {
     return known.contains(sent_key({.ref = alert, .action = "reported"}));
   });
-  auto since = member_since(store, clock.now());
+  auto since = member_since(store, now);
   if (!since) since = joined;
   report.file_states = since ? file_states(store, *since).optional() : std::vector<FileStateReport>();
 }
@@ -75,6 +75,15 @@ void tell_checks_and_programs(FleetReport& report, const setup_checks::Vulnerabi
   if (!shared.programs) return;
   if (const auto check = software_check_report(*shared.programs)) report.checks.push_back(*check);
   if (is_news(*shared.programs, store, now)) report.programs = shared.programs;
+}
+
+/// Who joined while the clock ran ahead would tell of no threat until that time has come. Only once the
+/// console has answered: before there is a network the clock may be behind, and an earlier time of joining
+/// would tell the company what was found before it.
+Result<> correct_time_of_joining(db::SettingsInHand& settings, times::Time now) {
+  const auto joined = times::parse_rfc3339(TRY(settings.get(fleet::settings::kEnrolledAt)));
+  if (!joined || *joined <= now) return {};
+  return settings.set(fleet::settings::kEnrolledAt, times::rfc3339(now));
 }
 
 }  // namespace
@@ -94,7 +103,7 @@ FleetReport build_report(db::Database& store, KeptChecks& checks,
   if (const auto stats = store.get_app_stats(); stats.ok()) report.stats = store.shown_stats(*stats);
   report.last_scan_at = last_scan_at(store);
   report.quarantine_count = store.get_quarantine_items().value_or({}).size();
-  tell_detections(report, store, clock);
+  tell_detections(report, store, clock.now());
   report.action_results = action_results(store).value_or({});
   report.quick_fixes = fleet::quick_fixes(store);
   report.web_blocks = web_blocks(store);
@@ -102,6 +111,7 @@ FleetReport build_report(db::Database& store, KeptChecks& checks,
 }
 
 Result<> settle(db::SettingsInHand& settings, const FleetReport& report, times::Time now) {
+  TRY(correct_time_of_joining(settings, now));
   if (report.programs) TRY(remember_programs_sent(settings, *report.programs, now));
   TRY(fleet::forget_sent_quick_fixes(settings, report.quick_fixes));
   TRY(forget_sent_web_blocks(settings, report.web_blocks));

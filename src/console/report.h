@@ -124,8 +124,9 @@ struct FleetReport {
 FleetReport build_report(db::Database& store, KeptChecks& checks,
                          const std::optional<types::ProtectionStatus>& protection, const Clock& clock);
 
-/// After the console acknowledged the report: what it carried is not told again. Belongs into the one change
-/// of the membership that keeps the answer. Results of orders are settled by forget_sent_results().
+/// After the console acknowledged the report: what it carried is not told again, and a time of joining that
+/// still lies ahead gives way to the present one. Belongs into the one change of the membership that keeps
+/// the answer. Results of orders are settled by forget_sent_results().
 Result<> settle(db::SettingsInHand& settings, const FleetReport& report, times::Time now);
 
 }  // namespace console

@@ -71,14 +71,4 @@ Result<> clear_membership(db::SettingsInHand& in_hand) {
   return {};
 }
 
-Result<std::optional<times::Time>> enrolled_at(db::Database& store, const Clock& clock) {
-  const auto kept = TRY(store.get_setting(settings::kEnrolledAt));
-  const auto at = times::parse_rfc3339(kept.value_or(""));
-  // Only now: who has just joined another company did so after any time from before.
-  const times::Time now = clock.now();
-  if (!at || *at <= now) return at;
-  TRY(store.change_settings({{settings::kEnrolledAt, times::rfc3339(now)}}, {settings::kEnrolledAt, kept}));
-  return std::optional(now);
-}
-
 }  // namespace fleet

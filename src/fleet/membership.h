@@ -41,8 +41,4 @@ Result<bool> change_membership(db::Database& store,
 /// Clears all that belongs to one membership, inside a change of the settings.
 Result<> clear_membership(db::SettingsInHand& settings);
 
-/// Since when findings are told, as the console's report wants it. A time that still lies ahead, from a clock
-/// that was wrong, gives way to the present one.
-Result<std::optional<times::Time>> enrolled_at(db::Database& store, const Clock& clock);
-
 }  // namespace fleet

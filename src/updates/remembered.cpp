@@ -60,7 +60,11 @@ std::optional<std::string> what_did_not_install(db::Database& store, const std::
   if (known && is_newer(known->version, running)) return known->message;
 
   const auto begun = stored<InstalledNotes>(store, kInstalledNotes);
-  if (begun && is_newer(begun->version, running) && begun->version != store.setting_or(kLastRun, "")) {
+  const bool is_newer_begun = begun && is_newer(begun->version, running);
+  if (is_newer_begun && begun->version == store.setting_or(kLastRun, "")) {
+    // It did install, and somebody went back to this version. Later starts must not tell otherwise.
+    save_setting(store, kInstalledNotes, "");
+  } else if (is_newer_begun) {
     const std::string message = api::plain::with_reference(
         fmt::format("Version {} did not install the last time it was tried. Try again from here. If it still "
                     "does not install, write to {}.",
@@ -129,6 +133,9 @@ bool drop_not_installed_unless(db::Database& store, const std::optional<std::str
   const auto known = stored<NotInstalled>(store, kNotInstalled);
   if (!known || known->version == version) return false;
   save_setting(store, kNotInstalled, "");
+  // Or the next start would tell it anew.
+  const auto begun = stored<InstalledNotes>(store, kInstalledNotes);
+  if (begun && begun->version == known->version) save_setting(store, kInstalledNotes, "");
   return true;
 }
 

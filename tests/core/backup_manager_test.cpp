@@ -126,6 +126,8 @@ TEST_F(LocalBackups, WhatCanNotBeBackedUpSaysWhy) {
       {"my file.txt", "Give the whole path, from the first \"/\" on."},
       {folder_.path() / "\xFF", "Its path is not valid text, so its versions could not be told from others."},
       {large, "File too large for backup (>100MB)"},
+      // Its size reads 0, so nobody could tell whether all of it was copied.
+      {"/proc/cpuinfo", "The file changed while it was being backed up. Try again."},
   };
   for (const auto& [path, why] : cases) EXPECT_EQ(manager_.backup_keeping(path).error().message, why);
   EXPECT_EQ(manager_.restore(file_, {}, true).error().message, "No backup found for this file");

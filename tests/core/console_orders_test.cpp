@@ -205,6 +205,15 @@ TEST_F(ConsoleOrders, OnlyWhatACheckClosedIsNoLongerFlagged) {
   }
 }
 
+TEST_F(ConsoleOrders, AFileOfTheSystemStaysWhereItIs) {
+  const types::ThreatInfo found = {
+      "1", "Evil", "/usr/bin/env", "high", "malware", times::rfc3339(times::now()), "malicious"};
+  store_->insert_threat(found, "scan:full", "reported").value();
+  scan_ = [&] { return end_scan(ScanStatus::Completed, {found}), Result<>(); };
+  carry_out({{.id = "1", .kind = "quarantine", .ref = console::file_ref(found.name, found.path)}});
+  EXPECT_THAT(details(), ElementsAre("not done: Not quarantined: System files are never quarantined."));
+}
+
 TEST_F(ConsoleOrders, AnAlertIsReviewedUnderTheNameThatTheConsoleHasForIt) {
   const std::string id(60, 'a');
   const types::ThreatInfo alert = {id,           "Files change fast",          "/a", "high",

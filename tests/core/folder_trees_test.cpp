@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 #include <linux/capability.h>
 #include <set>
+#include <sys/eventfd.h>
 #include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
@@ -273,11 +274,56 @@ TEST_F(FolderTreesTest, LooksThroughFoldersWhenTheQueueOverflowed) {
                                          top_ / "x/moved"));
 }
 
+TEST_F(FolderTreesTest, AnotherTopBringsItsOldFilesThoughTheQueueOverflowed) {
+  std::filesystem::create_directories(elsewhere_ / "other/a");
+  write(elsewhere_ / "other/a/file");
+  ahead = 3600;
+  news();
+  overflow();
+  std::filesystem::rename(top_, elsewhere_ / "top");
+  std::filesystem::rename(elsewhere_ / "other", top_);
+  EXPECT_THAT(news(), testing::Contains(FileEvent{FileEventKind::Found, top_ / "a/file"}));
+}
+
+TEST_F(FolderTreesTest, WhoeverWakesUpLateStillLooksForWhatTheQueueDropped) {
+  const OpenFile nobody = files::opened(::eventfd(0, 0)).value();
+  std::thread meanwhile([&] {
+    std::this_thread::sleep_for(50ms);
+    ahead = 3600;  // the program stands still while all this happens
+    overflow();
+    write(top_ / "late");
+  });
+  trees_.wait(nobody, 10s);
+  meanwhile.join();
+  EXPECT_THAT(news(), testing::Contains(FileEvent{FileEventKind::Found, top_ / "late"}));
+}
+
+TEST_F(FolderTreesTest, TellsWhatChangedBetweenTheQuestionAndTheFirstLook) {
+  const times::Time asked_at = times::now();
+  write(top_ / "new");
+  ahead = 3600;
+  trees_ = FolderTrees::open({}).value();
+  trees_.set_tops({{top_, {}}}, asked_at);
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Found, top_ / "new"}));
+}
+
+TEST_F(FolderTreesTest, TheNextWatchFindsAChangeOfWhichTheSystemWasLateToTell) {
+  ahead = 5;
+  write(top_ / "old/file");
+  trees_ = FolderTrees::open({}).value();  // as if the program had died before the event
+  trees_.set_tops({{top_, {}}});
+  news();
+  const platform::ToldUntil since = trees_.told_until();
+  trees_ = FolderTrees::open({}).value();
+  trees_.set_tops({{top_, since}});
+  EXPECT_THAT(news(), ElementsAre(testing::Field(&FileEvent::path, top_ / "old/file")));
+}
+
 TEST_F(FolderTreesTest, AnotherFolderSinceAnEarlierWatchBringsItsOldFiles) {
+  ahead = 3600;
   news();
   const platform::ToldUntil since = trees_.told_until();
   EXPECT_EQ(since.folders.size(), 1u);
-  ahead = 3600;
   const auto told_by_next_watch = [&] {
     trees_ = FolderTrees::open({}).value();
     trees_.set_tops({{top_, since}});
@@ -375,6 +421,40 @@ TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
       if (!tells(top_ / "old/file")) return 6;
     }
     return 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST_F(FolderTreesTest, FindsWhatIsMountedRightBeforeTheFirstLook) {
+  const int failed = apart([&] {
+    trees_ = FolderTrees::open({}).value();
+    if (::mount("none", (top_ / "old").c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    write(top_ / "old/mounted");
+    ahead = 3600;
+    trees_.set_tops({{top_, {}}});
+    news();
+    trees_.retry();
+    const auto told = news();
+    return std::ranges::find(told, top_ / "old/mounted", &FileEvent::path) != told.end() ? 0 : 3;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST_F(FolderTreesTest, TheNextWatchFindsWhatAMountHidUntilItEnded) {
+  const int failed = apart([&] {
+    if (::mount("none", (top_ / "old").c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    ahead = 3600;
+    trees_.retry();
+    news();
+    trees_.read_queue();  // only now is all of it told
+    const platform::ToldUntil since = trees_.told_until();
+    if (::umount((top_ / "old").c_str()) != 0) return 3;
+    trees_ = FolderTrees::open({}).value();
+    trees_.set_tops({{top_, since}});
+    const auto told = news();
+    return std::ranges::find(told, top_ / "old/file", &FileEvent::path) != told.end() ? 0 : 4;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
   EXPECT_EQ(failed, 0);

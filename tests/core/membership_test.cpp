@@ -15,7 +15,6 @@
 #include "private_keychain.h"
 #include "private_store.h"
 #include "small_server.h"
-#include "test_clock.h"
 
 namespace {
 
@@ -269,16 +268,6 @@ TEST_F(MembershipTest, AClearTokenOfAnOlderStoreIsSealed) {
 
   set(settings::kToken, "never sealed");
   EXPECT_EQ(find_membership(*store_)->unreadable, "it is not sealed");
-}
-
-TEST_F(MembershipTest, ATimeOfJoiningThatLiesAheadGivesWayToThePresent) {
-  const times::Time now = *times::parse_rfc3339("2026-03-01T10:00:00Z");
-  TestClock clock(now);
-  EXPECT_FALSE(enrolled_at(*store_, clock).value());
-  set(settings::kEnrolledAt, "2036-03-01T10:00:00+00:00");
-  EXPECT_EQ(enrolled_at(*store_, clock).value(), now);
-  clock.turn(1h);
-  EXPECT_EQ(enrolled_at(*store_, clock).value(), now);
 }
 
 TEST_F(MembershipTest, OnlyTheLatestTokensLeftWithAreKnownAgain) {

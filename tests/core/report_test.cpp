@@ -150,20 +150,16 @@ TEST_F(Report, TellsNothingFromBeforeJoining) {
 TEST_F(Report, TellsAgainAsSoonAsAClockThatRanAheadIsRight) {
   set(settings::kEnrolledAt, times::rfc3339(now_ + 365 * 24h));
   find_file("early", 0ns);
-  EXPECT_THAT(build().threats, IsEmpty());
+  EXPECT_THAT(send().threats, IsEmpty());
   find_file("next", 2h);
   EXPECT_THAT(names_of(build().threats), ElementsAre("next reported"));
   EXPECT_THAT(*build().file_states, SizeIs(1));
 }
 
-TEST_F(Report, JoiningWhileTheChecksRunIsNoWrongClock) {
-  KeptChecks slow([&] {
-    clock_.turn(1min);
-    set(settings::kEnrolledAt, times::rfc3339(clock_.now()));
-    return made_;
-  });
-  find_file("before", 1h + 30s);
-  EXPECT_THAT(build_report(*store_, slow, {}, clock_).threats, IsEmpty());
+TEST_F(Report, AClockThatIsBehindUntilThereIsANetworkTellsNothingFromBeforeJoining) {
+  find_file("before", -1h);
+  const TestClock behind(now_ - 24h);
+  EXPECT_THAT(build_report(*store_, checks_, {}, behind).threats, IsEmpty());
   EXPECT_THAT(build().threats, IsEmpty());
 }
 

@@ -151,6 +151,14 @@ TEST_F(UpdateStateTest, TellsThatAnInstallDidNotTakeUntilItNoLongerMatters) {
   offer("1.5.1");
   EXPECT_EQ(state_->check().not_installed, std::nullopt);
   EXPECT_EQ(setting("updates_not_installed"), "");
+  start("1.4.0");
+  EXPECT_EQ(state_->snapshot().not_installed, std::nullopt) << "nor is it told anew";
+
+  remember_install(*store_, "1.5.1", "notes");
+  for (const char* version : {"1.5.1", "1.4.0", "1.4.0"}) {
+    start(version);
+    EXPECT_EQ(state_->snapshot().not_installed, std::nullopt) << "it did install, and somebody went back";
+  }
 }
 
 TEST_F(UpdateStateTest, AFailureIsToldAndNothingIsAnnounced) {

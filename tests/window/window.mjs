@@ -1,6 +1,6 @@
 // Opens the real program in a home of its own and drives its page through WebDriver.
 import { spawn } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createServer } from "node:net";
 import { build, programs } from "../driver/driver.mjs";
@@ -47,6 +47,8 @@ export class Window {
   #driver;
   #server;
   #session;
+  /** The program's number. */
+  #pid;
 
   /** Starts the program, with `more` in its environment; it ends with the test at the latest. `binary` may be another. */
   static async open(test, home, more = {}, binary = program) {
@@ -54,13 +56,11 @@ export class Window {
     window.home = home;
     programs.add(window);
     test.after(() => window.end());
-    const options = { binary, args: [] };
-    await until("WebDriver answers", () => window.#startDriver({ ...environmentOf(home), ...more }));
-    const { sessionId } = await window.#ask("POST", "", {
-      capabilities: { alwaysMatch: { "webkitgtk:browserOptions": options } },
-    });
-    window.#session = sessionId;
-    return window;
+    const env = { ...environmentOf(home), ...more };
+    for (let triesLeft = 2; ; --triesLeft) {
+      await until("WebDriver answers", () => window.#startDriver(env));
+      if (await window.#startProgram(binary, triesLeft)) return window;
+    }
   }
 
   /** False when somebody else took the port meanwhile. */
@@ -75,8 +75,26 @@ export class Window {
     return !hasEnded();
   }
 
-  async #ask(method, path, body) {
-    const response = await fetch(this.#server + path, { method, body: body && JSON.stringify(body) });
+  /** WebDriver picks a port for the program. False when somebody else took it before the program did: it would wait for
+   * ever then. */
+  async #startProgram(binary, triesLeft) {
+    const capabilities = { alwaysMatch: { "webkitgtk:browserOptions": { binary, args: [] } } };
+    const started = () => readFileSync(`/proc/${this.#driver.pid}/task/${this.#driver.pid}/children`, "utf8").trim();
+    try {
+      const { sessionId } = await this.#ask("POST", "", { capabilities }, AbortSignal.timeout(60_000));
+      this.#session = sessionId;
+      this.#pid = started();
+      return true;
+    } catch (error) {
+      if (started()) process.kill(Number(started()), "SIGKILL");
+      this.#driver.kill();
+      if (error.name !== "TimeoutError" || triesLeft === 0) throw error;
+      return false;
+    }
+  }
+
+  async #ask(method, path, body, signal) {
+    const response = await fetch(this.#server + path, { method, body: body && JSON.stringify(body), signal });
     const { value } = await response.json();
     if (value?.error) throw new Error(`${value.error}: ${value.message}`);
     return value;
@@ -160,9 +178,13 @@ export class Window {
     programs.delete(this);
   }
 
-  /** Ends the program. */
+  /** Ends the program. WebDriver answers before it is gone; until then its tray icon and its home are still in use. */
   async close() {
-    if (this.#session) await this.#ask("DELETE", `/${this.#session}`).catch(() => {});
+    if (!this.#session) return;
+    const isThere = () => existsSync(`/proc/${this.#pid}`);
+    // WebDriver itself is gone when the test has ended its session bus; the program lives on.
+    await this.#ask("DELETE", `/${this.#session}`).catch(() => isThere() && process.kill(Number(this.#pid)));
     this.#session = undefined;
+    await until("the program has ended", () => !isThere());
   }
 }

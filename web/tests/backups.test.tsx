@@ -126,6 +126,20 @@ test("the last version of a file is deleted after a question, and says so where 
   expect(field().value).toBe("");
 });
 
+test("a number that means another version by now touches none", async () => {
+  const entries = [kept(2), { ...kept(3), backed_up_at: "2025-03-08T12:00:00+00:00" }];
+  const core = await open(entries);
+  await press("Restore v2");
+  entries.shift();
+  entries[0] = { ...entries[0]!, version: 2 }; // the protection service took them over
+  await userEvent.click(within(screen.getByRole("alertdialog")).getByText("Restore v2"));
+  expect(screen.getByRole("alert").textContent).toMatch(
+    /^Could not restore Plan\.docx: Its versions are others/,
+  );
+  expect(core.callsOf("restore_backup")).toHaveLength(0);
+  expect(screen.queryByText("Restore v3")).toBeNull();
+});
+
 test("what was done while nobody looked is told when they come back, once", async () => {
   const answer = later();
   const core = await open([kept(2)], { restore_backup: () => answer.promise });

@@ -34,7 +34,8 @@ struct Subscription {
 
 struct Shared {
   std::vector<std::shared_ptr<Subscription>> subscriptions;
-  bool folders_changed = false;
+  /// When somebody first asked for other folders than the thread knows.
+  std::optional<times::Time> folders_changed;
   bool has_thread = false;
 };
 
@@ -53,7 +54,7 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
     {
       const auto shared = shared_.lock_anyway();
       change_it(*shared);
-      shared->folders_changed = true;
+      if (!shared->folders_changed) shared->folders_changed = times::now();
     }
     wake();
   }
@@ -156,9 +157,11 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
 
 void InotifyEvents::take_folders(FolderTrees& trees) {
   FolderTrees::Tops folders;
+  std::optional<times::Time> asked_at;
   {
     const auto shared = shared_.lock_anyway();
-    if (!std::exchange(shared->folders_changed, false)) return;
+    asked_at = std::exchange(shared->folders_changed, std::nullopt);
+    if (!asked_at) return;
     for (const auto& subscription : shared->subscriptions) {
       const auto since = std::exchange(subscription->since, std::nullopt);
       for (const std::string& folder : subscription->folders) {
@@ -167,7 +170,7 @@ void InotifyEvents::take_folders(FolderTrees& trees) {
       }
     }
   }
-  trees.set_tops(folders);
+  trees.set_tops(folders, *asked_at);
 }
 
 /// Where the subscription's folders lie. One that was added a moment ago is not known yet.

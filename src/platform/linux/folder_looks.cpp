@@ -16,6 +16,11 @@ namespace {
 constexpr uint32_t kWanted = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE |
                              IN_MOVE_SELF | IN_ONLYDIR | IN_DONT_FOLLOW | IN_EXCL_UNLINK;
 
+/// We may miss a change by this much, though all before a moment seems told: whoever writes a file may close
+/// it later, or stand still in between on a busy computer, and what is written below a new mount is hidden
+/// from us before retry() knows of it.
+constexpr auto kToldLater = std::chrono::seconds(20);
+
 /// A file that is gone did not change.
 bool changed_since(const std::string& path, times::Time since) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
@@ -38,25 +43,36 @@ std::size_t FolderTrees::most_watches() {
   return most;
 }
 
-/// A folder that stands in another's place brings its old files, and so does what is mounted below.
+/// A folder that stands in another's place brings its old files, and so does what is mounted below by now, or
+/// was then and hid them.
 void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std::size_t tree) {
   const auto is_same = [&](const std::string& folder) {
     const auto known = since.folders.find(folder);
     const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
     return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
   };
-  looks_[tree].push_back({top, is_same(top) ? since.moment : kAlways});
-  for (const std::string& mount : mounts_.with_disk) {
+  looks_[tree].push_back({top, is_same(top) ? since.moment - kToldLater : kAlways});
+  const auto may_be_silent = [&](const std::string& folder) {
+    return std::ranges::any_of(mounts_.without_disk,
+                               [&](const std::string& mount) { return files::lies_in(folder, mount); });
+  };
+  std::set<std::string> mounts = mounts_.with_disk;
+  for (const auto& [folder, number] : since.folders) {
+    if (!may_be_silent(folder)) mounts.insert(folder);
+  }
+  for (const std::string& mount : mounts) {
     if (mount != top && files::lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
 /// The system dropped events. Whatever changed since all was well is told again, once everything has been
-/// looked through that waits for it already.
+/// looked through that waits for it already. A top without a watch stands in another's place by then, and all
+/// that it brought is news.
 void FolderTrees::look_everywhere() {
   Tree everything;
   for (const auto& [top, place] : tops_) {
-    if (!is_silent(place)) everything.push_back({place, settled_});
+    if (is_silent(place)) continue;
+    everything.push_back({.folder = place, .since = settled_ - kToldLater, .is_in_watched = true});
   }
   if (looks_.empty() || looks_.front() != everything) looks_.insert(looks_.begin(), std::move(everything));
 }
@@ -102,21 +118,24 @@ void FolderTrees::look_through(Look look, Tree& rest) {
   if (is_top(look.folder) || mounts_.with_disk.contains(look.folder))
     numbers_[look.folder] = before->identity.second;
   if (!is_new && look.since == kAlways) return;  // its watch has told everything
-  std::error_code failed;
-  std::filesystem::directory_iterator next(look.folder, failed);
-  if (failed) return forget_watch(watch);
+  std::error_code failure;
+  std::filesystem::directory_iterator next(look.folder, failure);
+  if (failure) {
+    forget_watch(watch);
+    return failed(look, failure.value());
+  }
 
   const bool has_changed = changed_since(look.folder, look.since);
   const bool may_just_have_come = has_changed && look.is_in_changed;
   if (is_new && (look.is_in_watched || may_just_have_come)) look.since = kAlways;
-  for (const std::filesystem::directory_iterator end; !failed && next != end; next.increment(failed)) {
-    if (next->is_symlink(failed)) continue;
+  for (const std::filesystem::directory_iterator end; !failure && next != end; next.increment(failure)) {
+    if (next->is_symlink(failure)) continue;
     const std::string& path = next->path().native();
-    if (next->is_directory(failed)) {
+    if (next->is_directory(failure)) {
       // One that answers no more would keep everything else from being watched. Scans leave them out, too.
       if (mounts_.without_disk.contains(path)) continue;
       rest.push_back({path, look.since, look.is_first, !is_new, has_changed});
-    } else if (!next->is_regular_file(failed)) {
+    } else if (!next->is_regular_file(failure)) {
       continue;
     } else if (look.since == kAlways) {
       tell_found(path, FileEventKind::Created);
@@ -139,7 +158,9 @@ void FolderTrees::failed(const Look& look, int system_error) {
   keep_untold(since);
   for (const auto& [top, place] : tops_) {
     if (!files::lies_in(look.folder, place)) continue;
-    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error), since});
+    // Below a watched top, a folder without a watch is news as a whole anyway.
+    const times::Time look_since = look.folder == place ? look.since : since;
+    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error), look_since});
   }
 }
 
@@ -147,7 +168,7 @@ void FolderTrees::failed(const Look& look, int system_error) {
 void FolderTrees::found_silent(const std::string& place, times::Time since) {
   const auto known = failures_.find(place);
   if (known != failures_.end()) since = std::min(since, known->second.since);
-  keep_untold(since);
+  keep_untold(since == kAlways ? settled_ : since);
   const AppError error{error::Kind::Io, "the folder does not answer", ETIMEDOUT};
   failures_.insert_or_assign(place, Failure{place, error, since});
 }
@@ -244,7 +265,9 @@ void FolderTrees::look_for_other_folders(const std::set<std::string>& mounts_bef
     if (!is_top(mount)) numbers_.erase(mount);
     const bool is_ours =
         std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(mount, top.second); });
-    if (!is_ours || is_top(mount) || is_watched(mount)) continue;
+    // A first look may have come by already, and have taken what is mounted for old news.
+    const bool is_new = mounts_.with_disk.contains(mount);
+    if (!is_ours || is_top(mount) || (!is_new && is_watched(mount))) continue;
     forget_tree(mount);
     look_at(mount, kAlways);
   }

@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// The disk's clock is behind ours by up to a tick, and we by the time that it takes to wake up.
+/// The disk's clock is behind ours by up to a tick.
 constexpr auto kClockSlack = 100ms;
 
 }  // namespace
@@ -25,7 +25,7 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   return trees;
 }
 
-void FolderTrees::set_tops(const Tops& tops) {
+void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   const auto before = std::exchange(tops_, {});
   const std::size_t first = looks_.size();
   looks_.emplace_back();
@@ -34,11 +34,11 @@ void FolderTrees::set_tops(const Tops& tops) {
     const bool is_new = known == before.end();
     const std::optional<std::string> found = is_new ? places_.find(top) : known->second;
     const std::string& place = tops_.emplace(top, found.value_or(top)).first->second;
-    const times::Time now = times::now() - kClockSlack;
-    if (!found) found_silent(place, since ? since->moment : now);
+    const times::Time asked = asked_at - kClockSlack;
+    if (!found) found_silent(place, since ? since->moment : asked);
     else if (is_silent(place)) continue;
     else if (since) look_since(place, *since, first);
-    else if (is_new) looks_[first].push_back({place, now, true});
+    else if (is_new) looks_[first].push_back({place, asked, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
@@ -74,9 +74,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
   pollfd sources[] = {{queue_.number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}};
-  if (::poll(sources, std::size(sources), 0) != 0) return;
   ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
-  if (looks_.empty()) settled_ = times::now() - kClockSlack;  // nothing happened until now
 }
 
 void FolderTrees::read_queue() {

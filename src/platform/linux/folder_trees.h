@@ -29,9 +29,9 @@ class FolderTrees {
   static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
 
   /// The tops of the trees, as their owners call them. What changed since an earlier watch is told; without
-  /// one, what a new top holds is old news.
+  /// one, what a new top held before it was asked for is old news.
   using Tops = std::map<std::string, std::optional<ToldUntil>>;
-  void set_tops(const Tops& tops);
+  void set_tops(const Tops& tops, times::Time asked_at = times::now());
   /// Where a top really lies, which is how events name it; nullptr for a folder that is none.
   const std::string* place_of(const std::string& top) const {
     const auto found = tops_.find(top);

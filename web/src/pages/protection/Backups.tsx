@@ -63,7 +63,7 @@ export function Backups() {
                 versions={versions}
                 stats={value.stats}
                 told={told?.path === id ? told : null}
-                forget={() => samePath(path, id) && setPath("")}
+                forget={() => setPath((now) => (samePath(now, id) ? "" : now))}
               />
             )}
           />

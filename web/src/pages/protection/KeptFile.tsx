@@ -2,7 +2,7 @@ import { errorText, invoke } from "../../core/call";
 import type { BackupEntry, BackupStats } from "../../core/features/backups";
 import { showDateAndTime } from "../../formats/dates";
 import { showSize } from "../../formats/numbers";
-import { folderOf } from "../../formats/paths";
+import { folderOf, showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
@@ -42,24 +42,35 @@ export function KeptFile({ path, versions, stats, told, forget }: Props) {
     backupWork.set({ busy: null, told: result });
   }
 
+  /**
+   * What a command needs to find the version. The protection service numbers versions anew when it takes
+   * them over, so the number may mean another one by now.
+   */
+  async function find({ version, backed_up_at }: BackupEntry) {
+    const listed = await invoke("list_backups");
+    const isThis = (now: BackupEntry) =>
+      now.original_path === path && now.version === version && now.backed_up_at === backed_up_at;
+    if (!listed.some(isThis)) throw new Error("Its versions are others by now. Choose again.");
+    return { originalPath: path, version };
+  }
+
   async function restore(entry: BackupEntry) {
     if (!(await confirmation.ask(askToRestore(entry, versions, stats)))) return;
-    const { version } = entry;
     const work = async () => {
-      let outcome = await invoke("restore_backup", { originalPath: path, version });
+      let outcome = await invoke("restore_backup", await find(entry));
       const reason = outcome.could_not_keep;
       if (reason !== null && (await confirmation.ask(askToRestoreAnyway(entry, reason))))
-        outcome = await invoke("restore_backup", { originalPath: path, version, keepCurrent: false });
+        outcome = await invoke("restore_backup", { ...(await find(entry)), keepCurrent: false });
       return tellRestored(entry, outcome);
     };
-    await carryOut(entry, work, `Could not restore ${name}`);
+    await carryOut(entry, work, `Could not restore ${showName(name)}`);
   }
 
   async function remove(entry: BackupEntry) {
     const isOnly = versions.length === 1;
     if (!(await confirmation.ask(askToDelete(entry, isOnly)))) return;
     const work = async () => {
-      await invoke("delete_backup_version", { originalPath: path, version: entry.version });
+      await invoke("delete_backup_version", await find(entry));
       if (isOnly) forget();
       return tellDeleted(entry, isOnly);
     };
