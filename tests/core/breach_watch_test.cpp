@@ -119,13 +119,17 @@ TEST_F(BreachWatch, ThreeBreachesGiveOneNoticeAndAFourthAnother) {
     file().run("DROP TRIGGER full").value();
     listed(R"({"id":"A"},{"id":"B"},{"id":"C"},{"id":"D","domain":"d.org"})");
   });
+  clock.in(26h, [&] { listed(R"({"id":"E","domain":""})"); });
   clock.in(40h, [&] { stop.request_stop(); });
   breach_alerts::keep_watching(*client_, store, show, clock, stop.get_token(), 180s);
   EXPECT_THAT(shown, ElementsAre("Your email was found in 3 data breaches: Including A. Open Privacy to see "
                                  "what to do.",
                                  "Your email was found in a data breach: D (d.org) exposed your email "
+                                 "address. Open Privacy to see what to do.",
+                                 "Your email was found in a data breach: E exposed your email "
                                  "address. Open Privacy to see what to do."));
-  EXPECT_EQ(*store->get_setting("breach_alerts_told"), R"({"email":"anna@x.org","ids":["A","B","C","D"]})");
+  EXPECT_EQ(*store->get_setting("breach_alerts_told"),
+            R"({"email":"anna@x.org","ids":["A","B","C","D","E"]})");
 }
 
 TEST(BreachAlerts, AnotherAddressForgetsWhatWasTold) {
