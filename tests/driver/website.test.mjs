@@ -205,6 +205,14 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       trouble: "down",
       testPage: (_, response) => response.end("Microsoft Connect Test" + " ".repeat(50)),
     },
+    {
+      cause: "opened",
+      called: "a blocker leads the test page to a web server of this computer",
+      testPageAt: "0.0.0.0",
+      testPage: (_, response) => response.end("It works!"),
+      serve: () => answersHere(filter.make({ names: [site] })),
+      outside: seen(good),
+    },
     { cause: "offline", trouble: "down", testPage: (_, response) => response.destroy() },
     {
       cause: "offline",
@@ -243,12 +251,12 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
 
   for (const scene of scenes) {
     test(`${scene.cause}: ${scene.called ?? scene.title ?? ""}`, async () => {
-      const asked = scene.asked ?? site;
-      network.names = { [asked]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: "203.0.113.80" };
+      const { asked = site, testPageAt = "203.0.113.80" } = scene;
+      network.names = { [asked]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: testPageAt };
       setHosts(scene.hosts ?? "");
       cloud.websites = { [asked]: scene.outside };
       cloud.trouble = scene.trouble;
-      const closeTestPage = await network.plain("203.0.113.80", scene.testPage ?? expectedPage);
+      const closeTestPage = await network.plain(testPageAt, scene.testPage ?? expectedPage);
       const close = await scene.serve?.();
       const { ok: verdict, error } = await driver.call("check_website", { address: asked });
       close?.();
