@@ -17,7 +17,10 @@ import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf
 export function DuplicateFiles() {
   const search = useStore(duplicateFiles, (state) => state);
   const { running, moving, kept } = search;
-  const others = (group: DuplicateGroup) => group.files.filter((file) => file !== keptCopy(group, kept));
+  const others = (group: DuplicateGroup) => {
+    const stays = keptCopy(group, kept);
+    return group.files.filter((file) => file !== stays);
+  };
   return (
     <section className="section" id="duplicates">
       <h2>Duplicate Files</h2>
