@@ -1,9 +1,8 @@
 import { createRoot } from "react-dom/client";
-import { invoke } from "./core/call";
-import { platform } from "./core/platform";
+import { askStatus, type askFirst } from "./firstQuestions";
 import { ErrorScreen } from "./frame/ErrorScreen";
 import { Layout } from "./frame/Layout";
-import { loadAllPages, loadPage } from "./frame/pages";
+import { loadAllPages } from "./frame/pages";
 import { app, THEMES } from "./stores/app";
 import { settings } from "./stores/settings";
 
@@ -20,17 +19,15 @@ declare global {
 }
 
 /** Waits for the services, then draws the window in place of the splash. */
-export async function start() {
-  const firstPage = loadPage("/").catch(() => {});
-  const failed = await servicesStarted();
+export async function start(first: ReturnType<typeof askFirst>) {
+  const failed = await servicesStarted(first.status);
   if (failed !== null) {
     window.__splash.fail(failed);
     return;
   }
-  const theme = settings.fetch().then(applyTheme);
-  const system = platform.ask();
-  await Promise.race([Promise.allSettled([firstPage, theme]), sleep(LONGEST_PREPARATION_MS)]);
-  await system;
+  const theme = first.settings.then(fetchMissedSettings).then(applyTheme);
+  await Promise.race([theme, sleep(LONGEST_PREPARATION_MS)]);
+  await first.system;
   createRoot(document.getElementById("root")!).render(
     <ErrorScreen wholeWindow>
       <Layout />
@@ -47,13 +44,19 @@ export async function start() {
 }
 
 /** Gives null when the services run, or why they could not start. */
-async function servicesStarted(): Promise<string | null> {
+async function servicesStarted(asked: ReturnType<typeof askStatus>): Promise<string | null> {
   for (;;) {
-    const status = await invoke("startup_status").catch(() => null);
+    const status = await asked;
     if (typeof status?.failed === "string") return status.failed;
     if (status?.ready) return null;
     await sleep(ASK_EVERY_MS);
+    asked = askStatus();
   }
+}
+
+/** Asked too early, they can't be read yet. */
+async function fetchMissedSettings() {
+  if (!settings.get().loaded) await settings.fetch();
 }
 
 function applyTheme() {

@@ -1,14 +1,11 @@
 import { act } from "@testing-library/react";
-import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { loadPage } from "../src/frame/pages";
+import { beforeEach, expect, test, vi } from "vitest";
+import { askFirst } from "../src/firstQuestions";
 import { start } from "../src/start";
 import { app } from "../src/stores/app";
 import { fakeCore, PROTECTED } from "./fakeCore";
 
 const fail = vi.fn();
-
-// Loading it takes real time, which the tests do not pass.
-beforeAll(() => loadPage("/"));
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -32,12 +29,15 @@ test("asks until the services run, then puts the window in the splash's place", 
   ];
   const core = fakeCore({
     startup_status: () => replies.shift()!(),
-    get_settings: { theme: "light" },
+    get_settings: () => {
+      if (replies.length > 0) throw "the store is not open yet";
+      return { theme: "light" };
+    },
     get_protection_status: PROTECTED,
     platform_info: { os: "macos", arch: "x86_64" },
   });
 
-  void start();
+  void start(askFirst());
   await pass(199);
   expect(core.callsOf("startup_status")).toHaveLength(2);
   expect(drawn()).toBe(false);
@@ -45,7 +45,6 @@ test("asks until the services run, then puts the window in the splash's place", 
   await pass(150);
   expect(drawn()).toBe(true);
   expect(core.callsOf("startup_status")).toHaveLength(3);
-  expect(core.calls.slice(3, 5).map(({ command }) => command).sort()).toEqual(["get_settings", "platform_info"]);
   expect(document.documentElement.className).toBe("light");
   expect(app.get().theme).toBe("light");
   expect(splash()!.className).toBe("hide");
@@ -57,7 +56,7 @@ test("asks until the services run, then puts the window in the splash's place", 
 test("a splash that has not appeared yet is gone at once", async () => {
   splash()!.style.visibility = "hidden";
   fakeCore({ startup_status: { ready: true, failed: null }, get_protection_status: PROTECTED });
-  void start();
+  void start(askFirst());
   await pass(100);
   expect(drawn()).toBe(true);
   expect(splash()).toBeNull();
@@ -65,16 +64,16 @@ test("a splash that has not appeared yet is gone at once", async () => {
 
 test("a failed start is told on the splash, and nothing is drawn", async () => {
   const core = fakeCore({ startup_status: { ready: false, failed: "the local store could not be opened." } });
-  void start();
+  void start(askFirst());
   await pass(10_000);
   expect(fail).toHaveBeenCalledExactlyOnceWith("the local store could not be opened.");
-  expect(core.calls).toHaveLength(1);
+  expect(core.callsOf("startup_status")).toHaveLength(1);
   expect(drawn()).toBe(false);
 });
 
 test("settings that do not come hold the window up for three seconds at most", async () => {
   fakeCore({ startup_status: { ready: true, failed: null }, get_settings: () => new Promise(() => {}) });
-  void start();
+  void start(askFirst());
   await pass(2990);
   expect(drawn()).toBe(false);
   await pass(20);

@@ -14,7 +14,7 @@ import { fakeCore, PROTECTED, settle } from "./fakeCore";
 
 const unknown = protection.get();
 
-beforeAll(() => Promise.all(["/", "/scan", "/privacy", "/quarantine", "/settings"].map(loadPage)));
+beforeAll(() => Promise.all(["/scan", "/privacy", "/quarantine", "/settings"].map(loadPage)));
 
 beforeEach(() => {
   protection.set(unknown);

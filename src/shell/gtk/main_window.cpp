@@ -41,6 +41,8 @@ MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Reports 
   gtk_overlay_add_overlay(GTK_OVERLAY(layers), make_window_buttons(window_));
   gtk_container_add(GTK_CONTAINER(window_), layers);
   gtk_widget_show_all(layers);
+  // The page is laid out in its size while nobody sees it yet.
+  gtk_widget_realize(GTK_WIDGET(window_));
 
   connect<&MainWindow::on_close>(window_, "delete-event", this);
   connect<&MainWindow::on_active_changed>(window_, "notify::is-active", this);

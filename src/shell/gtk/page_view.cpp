@@ -70,11 +70,20 @@ Owned<WebKitSettings> settings() {
       "enable-media", FALSE, "enable-webaudio", FALSE, "enable-page-cache", FALSE, nullptr));
 }
 
+/// The pages keep everything in the program; the view writes nothing to the disk. While it is made, it would
+/// load the graphics drivers that it never uses, which takes a fifth of the time until the window is there.
+Owned<WebKitWebContext> make_web_context() {
+  constexpr const char* kNoDrivers = "WEBKIT_DISABLE_DMABUF_RENDERER";
+  g_setenv(kNoDrivers, "1", TRUE);
+  Owned<WebKitWebContext> web(webkit_web_context_new_ephemeral());
+  g_unsetenv(kNoDrivers);  // the programs that we open want theirs
+  return web;
+}
+
 }  // namespace
 
 Owned<WebKitWebView> make_page_view(const Context& program) {
-  // The pages keep everything in the program; the view writes nothing to the disk.
-  const Owned<WebKitWebContext> web(webkit_web_context_new_ephemeral());
+  const Owned<WebKitWebContext> web = make_web_context();
   webkit_web_context_set_cache_model(web.get(), WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
   page_server::start(web.get(), program);
 

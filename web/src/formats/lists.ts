@@ -1,8 +1,8 @@
 import { showName } from "./paths";
 
-const SENTENCES = new Intl.ListFormat("en-GB");
-
 /** "Downloads, Desktop and Documents" */
 export function showList(names: string[]): string {
-  return SENTENCES.format(names.map(showName));
+  const shown = names.map(showName);
+  const last = shown.pop() ?? "";
+  return shown.length > 0 ? `${shown.join(", ")} and ${last}` : last;
 }

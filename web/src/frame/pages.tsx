@@ -1,9 +1,9 @@
 import { useEffect, useState, type ComponentType } from "react";
+import Dashboard from "../pages/dashboard/Dashboard";
 import { Skeleton } from "../parts/Skeleton";
 
-/** Every page by its path. Each is a script of its own, loaded when it is first shown. */
+/** Every other page by its path. Each is a script of its own, loaded when it is first shown. */
 const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
-  "/": () => import("../pages/dashboard/Dashboard"),
   "/scan": () => import("../pages/scan/ScanPage"),
   "/protection": () => import("../pages/protection/ProtectionPage"),
   "/quarantine": () => import("../pages/quarantine/QuarantinePage"),
@@ -20,7 +20,8 @@ const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
   "/whats-new": () => import("../pages/whats-new/WhatsNewPage"),
 };
 
-const loaded = new Map<string, ComponentType>();
+/** The window begins with the dashboard, so that comes with it. */
+const loaded = new Map<string, ComponentType>([["/", Dashboard]]);
 
 /** Loads a page's script ahead of its first showing. */
 export async function loadPage(route: string): Promise<void> {

@@ -1,7 +1,6 @@
 /** How much of the room the last part may take before it gives way itself. */
 const SHARE_OF_LAST = 2 / 3;
 const MOST_SPARE = 40;
-const CHARACTERS = new Intl.Segmenter();
 
 interface Cut {
   /** The part in which the left out text begins, and where in it. */
@@ -12,6 +11,8 @@ interface Cut {
 }
 
 let observer: ResizeObserver | undefined;
+/** Made when it is first needed: the window would wait for it. */
+let characters: Intl.Segmenter | undefined;
 
 /** Leaves out the middle of a text while it is wider than its box; selected and copied, it is still whole. The box
  * holds an element for each part of the text, and must not get its width from them. Returns what ends it. */
@@ -84,7 +85,8 @@ function span(className: string, text: string) {
 
 /** 0 and the end of each character as people see it: an emoji may be made of many. */
 function characterEnds({ data }: Text): number[] {
-  return [0, ...Array.from(CHARACTERS.segment(data), ({ index, segment }) => index + segment.length)];
+  characters ??= new Intl.Segmenter();
+  return [0, ...Array.from(characters.segment(data), ({ index, segment }) => index + segment.length)];
 }
 
 function widthUntil(text: Text, end: number): number {

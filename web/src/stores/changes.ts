@@ -3,11 +3,13 @@
 export class Changes {
   private last: Promise<unknown> = Promise.resolve();
   private begun = 0;
+  private underWay = 0;
 
   /** Carries out a change when the changes before it have ended. */
   make<Answer>(change: () => Promise<Answer>): Promise<Answer> {
     this.begun++;
-    const done = this.last.then(change);
+    this.underWay++;
+    const done = this.last.then(change).finally(() => this.underWay--);
     this.last = done.catch(() => {});
     return done;
   }
@@ -15,7 +17,7 @@ export class Changes {
   /** Asks a question when no change is under way, and again if one began before the answer. */
   async ask<Answer>(question: () => Promise<Answer>): Promise<Answer> {
     for (;;) {
-      await this.last;
+      while (this.underWay > 0) await this.last;
       const begun = this.begun;
       const answer = await question();
       if (begun === this.begun) return answer;
