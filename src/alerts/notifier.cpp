@@ -90,7 +90,7 @@ void Notifier::tell_console_changes(bool delegated) {
 Result<std::vector<ThreatLogEntry>> Notifier::newest_findings(bool delegated, times::Time now) {
   for (uint32_t limit = SeenFindings::kLookedAt;; limit += SeenFindings::kLookedAt) {
     auto newest = delegated ? TRY(findings::detections_with_service_ids(*store_, *link_, limit)).entries
-                            : TRY(store_->threat_log_rows(db::ThreatFilter::Everything, limit));
+                            : TRY(store_->threat_log_rows(db::ThreatFilter::Settled, limit));
     // Where even the last of them is news, there may be more behind it.
     if (newest.size() < limit || TRY(seen_.news_among({newest.back()}, now)).empty()) return newest;
   }

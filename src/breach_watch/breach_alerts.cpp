@@ -20,8 +20,8 @@ shell::Notification notification_of(const std::vector<const Breach*>& found) {
             .body = fmt::format("Including {}. Open Privacy to see what to do.", id),
             .page = "/privacy"};
   }
-  const auto& domain = found.front()->domain;
-  const std::string site = domain ? fmt::format(" ({})", text::shown_name(*domain)) : "";
+  const std::string domain = found.front()->domain.value_or("");
+  const std::string site = domain.empty() ? "" : fmt::format(" ({})", text::shown_name(domain));
   return {.title = "Your email was found in a data breach",
           .body = fmt::format("{}{} exposed your email address. Open Privacy to see what to do.", id, site),
           .page = "/privacy"};

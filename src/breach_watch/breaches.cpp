@@ -48,8 +48,10 @@ Result<BreachStatus> status_of(const api::ApiClient& client, const std::string& 
 Result<CheckNow> check_for(const api::ApiClient& client, const std::string& token) {
   const api::http::Outcome outcome =
       send(client, client.request("/api/v1/desktop/breaches/check", "POST"), token);
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome))
+  if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) {
+    if (failure->kind == api::http::Failure::Kind::Stopped) return api::plain::network_error(*failure);
     return error::config(api::plain::unreachable(kContext, *failure));
+  }
   const auto& answer = std::get<api::http::Answer>(outcome);
   if (answer.status == 401) return CheckNow{signed_out(), {}};
   // A refusal tells how things stand, too.

@@ -33,15 +33,16 @@ CheckIn body(std::string_view app_version) {
           .app_version = std::string(app_version)};
 }
 
-void keep_checking_in(const api::ApiClient& client, WakeUp& signed_in, const Clock& clock,
-                      const std::stop_token& stop, std::chrono::seconds first_pause) {
+void keep_checking_in(const api::ApiClient& client, const std::function<void()>& resume, WakeUp& signed_in,
+                      const Clock& clock, const std::stop_token& stop, std::chrono::seconds first_pause) {
   for (std::chrono::seconds pause = first_pause; clock.wait(stop, pause, {&signed_in});) {
-    pause = 6h;
+    pause = 15min;
+    if (!client.is_authenticated()) resume();
     if (!client.is_authenticated()) continue;
     const Result<> done = check_in(client);
-    if (done.ok() || api::plain::was_stopped(done.error())) continue;
-    logging::warn("Check-in failed: {}", done.error().message);
-    pause = 15min;
+    if (done.ok()) pause = 6h;
+    else if (!api::plain::was_stopped(done.error()))
+      logging::warn("Check-in failed: {}", done.error().message);
   }
 }
 

@@ -23,8 +23,9 @@ struct CheckIn {
 CheckIn body(std::string_view app_version);
 
 /// Checks in after the first pause, then every six hours, sooner after a failure, and at once when
-/// `signed_in` is raised. Returns when `stop` is requested.
-void keep_checking_in(const api::ApiClient& client, WakeUp& signed_in, const Clock& clock,
-                      const std::stop_token& stop, std::chrono::seconds first_pause);
+/// `signed_in` is raised. While the client has no token, `resume` is called now and then: it may find one by
+/// then. Returns when `stop` is requested.
+void keep_checking_in(const api::ApiClient& client, const std::function<void()>& resume, WakeUp& signed_in,
+                      const Clock& clock, const std::stop_token& stop, std::chrono::seconds first_pause);
 
 }  // namespace check_in

@@ -13,7 +13,10 @@ using namespace std::chrono_literals;
 Result<> start_checking_in(shell::App& app) {
   return app.tasks().start("check-in", [client = app.find<api::ApiClient>(),
                                         session = app.find<sign_in::Session>()](const std::stop_token& stop) {
-    check_in::keep_checking_in(*client, session->signed_in(), system_clock(), stop, random_wait(20s, 89s));
+    // The keychain may be locked for a while after the login.
+    const auto resume = [&] { session->resume(); };
+    check_in::keep_checking_in(*client, resume, session->signed_in(), system_clock(), stop,
+                               random_wait(20s, 89s));
   });
 }
 

@@ -104,9 +104,12 @@ Result<fleet::FleetStatus> share_programs(bool share, db::Database& store, Servi
 
 void keep_programs_listed(db::Database& store, ServiceLink& link, fleet::ReportSignal& signal,
                           const Clock& clock, const std::stop_token& stop) {
-  for (std::chrono::seconds pause = 90s; clock.wait(stop, pause, {&signal.list_programs}); pause = 6h) {
+  std::chrono::seconds pause = 90s;
+  while (const Woken woken = clock.wait(stop, pause, {&signal.list_programs})) {
     const auto status = fleet::current_status(store, link);
     if (status.ok() && status->programs_shared == true) list_programs(store, link);
+    if (woken.by != nullptr) signal.report_now.raise();
+    pause = 6h;
   }
 }
 

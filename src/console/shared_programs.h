@@ -28,8 +28,8 @@ Result<> remember_programs_sent(db::SettingsInHand& settings, const std::vector<
 Result<fleet::FleetStatus> share_programs(bool share, db::Database& store,
                                           protection_service::ServiceLink& link, fleet::ReportSignal& signal);
 
-/// Lists them anew every 6 hours, and whenever the signal asks for it, as long as they are shared. Returns
-/// when `stop` is requested.
+/// Lists them anew every 6 hours, and whenever the signal asks for it, as long as they are shared. Has them
+/// reported at once when it was asked. Returns when `stop` is requested.
 void keep_programs_listed(db::Database& store, protection_service::ServiceLink& link,
                           fleet::ReportSignal& signal, const Clock& clock, const std::stop_token& stop);
 

@@ -21,6 +21,8 @@ std::string_view condition(ThreatFilter filter) {
              "SELECT rowid FROM threat_log WHERE action_taken = 'alerted' "
              "OR LOWER(threat_type) IN ('privacy', 'suspicious process') "
              "OR name = 'Ransomware Behavior Detected') GROUP BY path)";
+    case ThreatFilter::Settled:
+      return "WHERE id NOT IN (SELECT id FROM quarantine_items WHERE under_way = 'taking')";
   }
   return "";
 }

@@ -36,7 +36,8 @@ inline constexpr std::string_view kEntryColumns =
     "id, name, path, severity, threat_type, detected_at, COALESCE(action_taken, 'reported'), source";
 std::optional<ThreatLogEntry> read_entry(const Row& row);
 
-/// Which rows of the threat log a reader wants. Findings are one row for each file that was found.
-enum class ThreatFilter { Everything, NotPrivacy, Findings };
+/// Which rows of the threat log a reader wants. Findings are one row for each file that was found. Settled
+/// leaves out files on their way into quarantine: they may still stay where they are.
+enum class ThreatFilter { Everything, NotPrivacy, Findings, Settled };
 
 }  // namespace db

@@ -26,7 +26,6 @@ Result<FleetStatus> join(db::Database& store, const api::ApiClient& client,
   }
   TRY(enroll(store, client, key));
   signal.list_programs.raise();
-  signal.report_now.raise();
   return status_for(store);
 }
 

@@ -18,8 +18,9 @@ Result<> leave(db::Database& store, const api::ApiClient& client) {
                 "offline. " +
                     failure->message
               : "";
-  // A report that crossed it may have ended it already.
-  TRY(end_membership(store, membership, last_error));
+  // A report that crossed it may have ended it already. Then it said that the console removed this computer.
+  if (!TRY(end_membership(store, membership, last_error)))
+    TRY(store.change_settings({{settings::kLastError, last_error}}, {membership.stored.key, ""}));
   if (own && !organization.empty()) decline_invitation(store, organization);
   return {};
 }

@@ -8,7 +8,8 @@ namespace fleet {
 struct ReportSignal {
   /// Has the report loop report at once.
   WakeUp report_now;
-  /// Has the installed programs listed anew, after joining or when the person agrees to share them.
+  /// Has the installed programs listed anew, where they are shared, and then the report loop report at once:
+  /// the first report after joining brings them along.
   WakeUp list_programs;
 };
 

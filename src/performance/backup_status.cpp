@@ -13,7 +13,7 @@ namespace performance {
 namespace fs = std::filesystem;
 using backups::KeptVersion;
 
-BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
+BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline, const std::stop_token& stop) {
   BackupStatusInfo status;
   std::error_code missing;
   if (!fs::is_directory(folder, missing)) return status;
@@ -32,7 +32,7 @@ BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
     FolderEntries entries(folders.back());
     folders.pop_back();
     for (const auto& entry : entries) {
-      if (times::now() > deadline) {
+      if (times::now() > deadline || stop.stop_requested()) {
         status.complete = false;
         folders.clear();
         break;
@@ -52,8 +52,9 @@ BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline) {
   return status;
 }
 
-BackupStatusInfo backup_status(const fs::path& folder, protection_service::ServiceLink& link) {
-  const auto ours = [&] { return count_backups(folder, times::now() + std::chrono::seconds(5)); };
+BackupStatusInfo backup_status(const fs::path& folder, protection_service::ServiceLink& link,
+                               const std::stop_token& stop) {
+  const auto ours = [&] { return count_backups(folder, times::now() + std::chrono::seconds(5), stop); };
   if (!link.delegated()) return ours();
   const auto kept = link.call<std::vector<KeptVersion>>({"backup_list"});
   if (!kept.ok()) return ours();

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -45,11 +46,14 @@ struct BackupStatusInfo {
                      record::field("restore_points", &BackupStatusInfo::restore_points));
 };
 
-/// Counts a folder that holds a folder of versions for each file. Ends at `deadline`, and then is incomplete.
-BackupStatusInfo count_backups(const std::filesystem::path& folder, times::Time deadline);
+/// Counts a folder that holds a folder of versions for each file. Ends at `deadline` or when `stop` is
+/// requested, and then is incomplete.
+BackupStatusInfo count_backups(const std::filesystem::path& folder, times::Time deadline,
+                               const std::stop_token& stop);
 
 /// The versions that the protection service keeps or, where there is none or it doesn't tell, those in the
 /// folder. Takes some seconds at most, and may wait for the service.
-BackupStatusInfo backup_status(const std::filesystem::path& folder, protection_service::ServiceLink& link);
+BackupStatusInfo backup_status(const std::filesystem::path& folder, protection_service::ServiceLink& link,
+                               const std::stop_token& stop);
 
 }  // namespace performance

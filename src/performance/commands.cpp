@@ -43,10 +43,10 @@ SlownessDiagnostics diagnose(shell::App& app, LoadSampler& load) {
   return figures;
 }
 
-Result<BackupStatusInfo> find_backup_status(const shell::App& app, ServiceLink& link) {
+Result<BackupStatusInfo> find_backup_status(shell::App& app, ServiceLink& link) {
   const auto data = platform::data_folder(app.context().identifier);
   if (!data.ok()) return error::config("The app's data folder is unknown: " + data.error().display());
-  return backup_status(*data / "ransomware_backups", link);
+  return backup_status(*data / "ransomware_backups", link, app.tasks().stopping());
 }
 
 /// For what only Windows has.

@@ -52,7 +52,7 @@ Looks look(const Site& site, const api::ApiClient& service, const std::stop_toke
   beside
       .start("website-network",
              [&](auto) {
-               looks.network = look_at_network(http, service);
+               looks.network = look_at_network(http, service, stop);
                looks.ahead_of_network = ahead_of(looks.network.time);
              })
       .ignore();

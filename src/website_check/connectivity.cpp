@@ -1,7 +1,9 @@
 #include "website_check/connectivity.h"
 
+#include <algorithm>
 #include <cerrno>
 
+#include "base/look_up.h"
 #include "base/text.h"
 #include "base/times.h"
 #include "build_settings.h"
@@ -55,13 +57,21 @@ Connectivity ask_service(const api::http::Client& http, const api::ApiClient& se
   return {.time = time_of(*answer), .answered = true};
 }
 
+/// Blockers lead names to this computer, where a web server of its own may answer.
+bool leads_nowhere(const std::string& host, const std::stop_token& stop) {
+  const auto addresses = look_up(host, stop);
+  return addresses && !addresses->empty() && std::ranges::all_of(*addresses, &IpAddress::is_dead_end);
+}
+
 std::string test_address(const std::string& path) { return "http://" + std::string(kTestPageHost) + path; }
 
 }  // namespace
 
-Connectivity look_at_network(const api::http::Client& http, const api::ApiClient& service) {
+Connectivity look_at_network(const api::http::Client& http, const api::ApiClient& service,
+                             const std::stop_token& stop) {
   const std::optional<Answer> test_page = get(http, test_address("/connecttest.txt"));
   Connectivity seen = test_page ? read_test_page(*test_page) : Connectivity();
+  if (seen.sign_in_page && leads_nowhere(kTestPageHost, stop)) seen = {};
   if (seen.time || seen.sign_in_page) return seen;
   const Connectivity told = ask_service(http, service);
   return {.time = told.time, .answered = seen.answered || told.answered};

@@ -15,7 +15,8 @@ struct Connectivity {
 };
 
 /// Asks for the test page, and then, when that told nothing, for the cloud service in plain http.
-Connectivity look_at_network(const api::http::Client& http, const api::ApiClient& service);
+Connectivity look_at_network(const api::http::Client& http, const api::ApiClient& service,
+                             const std::stop_token& stop);
 
 /// Opened in a browser, it lets a network's sign-in page appear.
 std::string sign_in_address();

@@ -88,6 +88,8 @@ std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const S
                    SSL_CTX_set_info_callback(settings, watch);
                    SSL_CTX_set_cert_verify_callback(settings, keep_and_refuse, &recorder);
                    SSL_CTX_set_tlsext_status_type(settings, TLSEXT_STATUSTYPE_ocsp);
+                   // Browsers open websites that know no secure renegotiation.
+                   SSL_CTX_set_options(settings, SSL_OP_LEGACY_SERVER_CONNECT);
                  }});
   if (recorder.chain) return *std::move(recorder.chain);
   if (recorder.has_misspoken) return NotGiven::NotSecure;

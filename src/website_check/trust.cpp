@@ -36,8 +36,17 @@ void be_strict(X509_VERIFY_PARAM* rules, const std::string& host) {
   X509_VERIFY_PARAM_set_purpose(rules, X509_PURPOSE_SSL_SERVER);
   X509_VERIFY_PARAM_set_hostflags(rules,
                                   X509_CHECK_FLAG_NEVER_CHECK_SUBJECT | X509_CHECK_FLAG_NO_PARTIAL_WILDCARDS);
-  if (IpAddress::parse(host)) X509_VERIFY_PARAM_set1_ip_asc(rules, host.c_str());
-  else X509_VERIFY_PARAM_set1_host(rules, host.data(), host.size());
+  if (IpAddress::parse(host)) {
+    X509_VERIFY_PARAM_set1_ip_asc(rules, host.c_str());
+    return;
+  }
+  X509_VERIFY_PARAM_set1_host(rules, host.data(), host.size());
+  // In a certificate's "*.example.org" the library lets the "*" stand for no name with "_", and browsers do.
+  const std::size_t dot = std::min(host.find('.'), host.size());
+  if (host.find('_') < dot) {
+    const std::string other = "-" + host.substr(dot);  // which only a "*" can stand for
+    X509_VERIFY_PARAM_add1_host(rules, other.data(), other.size());
+  }
 }
 
 /// Whether the statement is about this certificate, whatever digest it names it by.

@@ -154,6 +154,23 @@ TEST_F(TellingOnce, TheFirstLookTellsTheLastMinutes) {
   EXPECT_THAT(look(now), ElementsAre("/threat/late"));
 }
 
+TEST_F(TellingOnce, WhatBecameOfAFileOnlyOnceThatIsCertain) {
+  const times::Time now = times::now();
+  start();
+  look(now);
+  for (const std::string id : {"taken", "too large"}) {
+    store_->insert_quarantine_item({.id = id, .original_path = "/d/" + id}).value();
+    store_->insert_threat(finding(id, now), "realtime", "quarantined").value();
+    EXPECT_THAT(look(now), ElementsAre()) << "it may still stay where it is";
+  }
+  store_->finish_quarantine("taken", times::rfc3339(now)).value();
+  EXPECT_THAT(look(now), ElementsAre("/threat/taken"));
+  store_->forget_quarantine("too large").value();
+  store_->insert_threat(finding("too large", now), "realtime", "reported").value();
+  EXPECT_THAT(look(now), ElementsAre("/threat/too large"));
+  EXPECT_THAT(shown_.front().body, HasSubstr("decide what to do with it"));
+}
+
 TEST_F(TellingOnce, AnOlderVersionKeptOnlyTheTime) {
   const times::Time now = times::now();
   store_->set_setting("alerts_last_seen", times::rfc3339(now - 1h)).value();

@@ -119,13 +119,17 @@ TEST_F(BreachWatch, ThreeBreachesGiveOneNoticeAndAFourthAnother) {
     file().run("DROP TRIGGER full").value();
     listed(R"({"id":"A"},{"id":"B"},{"id":"C"},{"id":"D","domain":"d.org"})");
   });
+  clock.in(26h, [&] { listed(R"({"id":"E","domain":""})"); });
   clock.in(40h, [&] { stop.request_stop(); });
   breach_alerts::keep_watching(*client_, store, show, clock, stop.get_token(), 180s);
   EXPECT_THAT(shown, ElementsAre("Your email was found in 3 data breaches: Including A. Open Privacy to see "
                                  "what to do.",
                                  "Your email was found in a data breach: D (d.org) exposed your email "
+                                 "address. Open Privacy to see what to do.",
+                                 "Your email was found in a data breach: E exposed your email "
                                  "address. Open Privacy to see what to do."));
-  EXPECT_EQ(*store->get_setting("breach_alerts_told"), R"({"email":"anna@x.org","ids":["A","B","C","D"]})");
+  EXPECT_EQ(*store->get_setting("breach_alerts_told"),
+            R"({"email":"anna@x.org","ids":["A","B","C","D","E"]})");
 }
 
 TEST(BreachAlerts, AnotherAddressForgetsWhatWasTold) {
@@ -155,10 +159,26 @@ TEST_F(BreachWatch, ChecksInAfterEachSignInAndSoonerAfterAFailure) {
   });
   clock.in(20min, [&] { *answer_.lock_anyway() = SmallServer::ok("", "204 No Content"); });
   clock.in(7h, [&] { stop.request_stop(); });
-  check_in::keep_checking_in(*client_, signed_in, clock, stop.get_token(), 20s);
+  check_in::keep_checking_in(
+      *client_, [] {}, signed_in, clock, stop.get_token(), 20s);
   EXPECT_THAT(minutes, ElementsAre(10, 25, 25 + 360));
   EXPECT_THAT(server_.requests().front(), HasSubstr("POST /api/v1/desktop/check-in"));
   EXPECT_THAT(server_.requests().front(), Not(HasSubstr("smart_app_control")));
+}
+
+TEST_F(BreachWatch, ASignInThatALockedKeychainHidIsFoundLater) {
+  TestClock clock;
+  const times::Time start = clock.now();
+  *answer_.lock_anyway() = SmallServer::ok("", "204 No Content");
+  client_->clear_token();
+  const auto resume = [&] {
+    if (clock.now() - start > 25min) client_->set_token("1|anna");
+  };
+  WakeUp signed_in;
+  std::stop_source stop;
+  clock.in(1h, [&] { stop.request_stop(); });
+  check_in::keep_checking_in(*client_, resume, signed_in, clock, stop.get_token(), 20s);
+  EXPECT_EQ(server_.requests().size(), 1);
 }
 
 }  // namespace

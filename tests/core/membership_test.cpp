@@ -45,8 +45,12 @@ class MembershipTest : public PrivateStore {
 
   std::string answer_ = SmallServer::ok(kJoined);
   std::string answer_to_leaving_ = SmallServer::ok("");
+  /// What else happens before that answer.
+  std::function<void()> during_leaving_ = [] {};
   SmallServer console_{[this](const std::string& request) {
-    return request.starts_with("POST /api/v1/desktop/fleet/leave ") ? answer_to_leaving_ : answer_;
+    if (!request.starts_with("POST /api/v1/desktop/fleet/leave ")) return answer_;
+    during_leaving_();
+    return answer_to_leaving_;
   }};
   UsePrivateKeychain keychain_;
   std::shared_ptr<db::Database> store_ = open();
@@ -160,6 +164,22 @@ TEST_F(MembershipTest, LeavingEndsItWhateverTheConsoleSays) {
   const std::size_t asked = console_.requests().size();
   leave(*store_, *client_).value();
   EXPECT_EQ(console_.requests().size(), asked) << "there was nothing to leave";
+}
+
+TEST_F(MembershipTest, WhoLeavesDuringAReportWasNotRemoved) {
+  ASSERT_EQ(join(), "");
+  during_leaving_ = [this] { end_membership(*store_, *find_membership(*store_), "Removed.").value(); };
+  leave(*store_, *client_).value();
+  EXPECT_EQ(get(settings::kLastError), "");
+
+  ASSERT_EQ(join(), "");
+  during_leaving_ = [this] {
+    end_membership(*store_, *find_membership(*store_), "Removed.").value();
+    join();
+    set(settings::kLastError, "of the next");
+  };
+  leave(*store_, *client_).value();
+  EXPECT_EQ(get(settings::kLastError), "of the next");
 }
 
 TEST_F(MembershipTest, LeavingAnOwnWorkspaceDeclinesItsInvitation) {

@@ -164,7 +164,7 @@ TEST(BackupStatus, CountsTheVersionsOfEachFile) {
   const PrivateFolder folder;
   const auto far = times::now() + 1h;
   EXPECT_EQ(
-      record::write(performance::count_backups(folder.path() / "none", far)),
+      record::write(performance::count_backups(folder.path() / "none", far, {})),
       R"({"files_backed_up":0,"versions":0,"total_size_bytes":0,"latest_backup_at":null,"complete":true,)"
       R"("restore_points_status":"failed","restore_points":[]})");
 
@@ -174,7 +174,7 @@ TEST(BackupStatus, CountsTheVersionsOfEachFile) {
     files::replace(folder.path() / name, "ten bytes.").value();
   }
   std::filesystem::create_symlink(folder.path() / "a/1", folder.path() / "b/link");
-  const auto status = performance::count_backups(folder.path(), far);
+  const auto status = performance::count_backups(folder.path(), far, {});
   EXPECT_EQ(status.files_backed_up, 2u);
   EXPECT_EQ(status.versions, 3u);
   EXPECT_EQ(status.total_size_bytes, 40u);
@@ -182,7 +182,7 @@ TEST(BackupStatus, CountsTheVersionsOfEachFile) {
   ASSERT_TRUE(status.latest_backup_at);
   EXPECT_LT(times::now() - *times::parse_rfc3339(*status.latest_backup_at), 1min);
 
-  const auto late = performance::count_backups(folder.path(), times::now() - 1s);
+  const auto late = performance::count_backups(folder.path(), times::now() - 1s, {});
   EXPECT_FALSE(late.complete);
   EXPECT_EQ(late.versions, 0u);
 }

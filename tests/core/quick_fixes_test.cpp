@@ -133,12 +133,12 @@ TEST(BackupStatus, TheServicesVersionsStandForOurs) {
       {.original_path = "/a", .size_bytes = 5, .backed_up_at = "2025-01-02T00:00:00Z"},
       {.original_path = "/a", .size_bytes = 6, .backed_up_at = "2025-01-03T00:00:00Z"}});
   Delegated able({Reply(Data{list}), error::config("gone")});
-  const auto status = performance::backup_status("/nowhere", *able.link);
+  const auto status = performance::backup_status("/nowhere", *able.link, {});
   EXPECT_EQ(status.files_backed_up, 1u);
   EXPECT_EQ(status.versions, 2u);
   EXPECT_EQ(status.total_size_bytes, 11u);
   EXPECT_EQ(status.latest_backup_at, "2025-01-03T00:00:00Z");
-  EXPECT_EQ(performance::backup_status("/nowhere", *able.link).versions, 0u);
+  EXPECT_EQ(performance::backup_status("/nowhere", *able.link, {}).versions, 0u);
 }
 
 }  // namespace

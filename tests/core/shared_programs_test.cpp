@@ -192,9 +192,10 @@ TEST_F(SharedProgramsTest, AreListedAnewWhenAskedForAndEverySixHours) {
   set("fleet_programs_by", R"([""])");
   TestClock clock;
   std::stop_source stop;
-  std::vector<bool> listed;
+  std::vector<bool> listed, reported;
   const auto look = [&] {
     listed.push_back(store_->setting_or("fleet_programs_of:", "") == "[]");
+    reported.push_back(signal_.report_now.take());
     set("fleet_programs_of:", "");
   };
   clock.in(1min, [&] { signal_.list_programs.raise(); });
@@ -204,6 +205,7 @@ TEST_F(SharedProgramsTest, AreListedAnewWhenAskedForAndEverySixHours) {
   clock.in(7h, [&] { stop.request_stop(); });
   keep_programs_listed(*store_, no_service_, signal_, clock, stop.get_token());
   EXPECT_EQ(listed, (std::vector{true, false, true}));
+  EXPECT_EQ(reported, (std::vector{true, false, false})) << "only what was asked for can't wait";
 }
 
 TEST_F(SharedProgramsTest, GoToTheServiceWhileItHoldsTheMembership) {

@@ -1,6 +1,7 @@
 // Why a website warns: every cause, from real servers in a network of their own.
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
+import { X509Certificate } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
@@ -60,6 +61,17 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       serve: () => answersHere(good),
       outside: seen(good),
     },
+    {
+      cause: "fine",
+      called: "by a server that knows no secure renegotiation",
+      serve: () => network.socket(address, (socket) => socket.once("data", () => socket.write(oldGreeting(good)))),
+      outside: seen(good),
+    },
+    (() => {
+      const asked = "my_shop.example.net";
+      const made = root.make({ names: ["*.example.net"] });
+      return { cause: "fine", called: "named by a “*”", asked, serve: () => answersHere(made), outside: seen(made) };
+    })(),
     { cause: "fine", called: "with its maker's", ...chained({ chain: [between.certificate] }) },
     { cause: "website", title: `${site} gives only half of its certificate`, ...chained({}, "chain") },
     {
@@ -193,6 +205,14 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       trouble: "down",
       testPage: (_, response) => response.end("Microsoft Connect Test" + " ".repeat(50)),
     },
+    {
+      cause: "opened",
+      called: "a blocker leads the test page to a web server of this computer",
+      testPageAt: "0.0.0.0",
+      testPage: (_, response) => response.end("It works!"),
+      serve: () => answersHere(filter.make({ names: [site] })),
+      outside: seen(good),
+    },
     { cause: "offline", trouble: "down", testPage: (_, response) => response.destroy() },
     {
       cause: "offline",
@@ -206,6 +226,20 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     },
   ];
 
+  /** The beginning of a handshake in TLS 1.2, without any extension. */
+  function oldGreeting({ own }) {
+    const sized = (bytes, size) => {
+      const length = Buffer.alloc(4);
+      length.writeUInt32BE(bytes.length);
+      return Buffer.concat([length.subarray(4 - size), bytes]);
+    };
+    const message = (kind, ...parts) => {
+      const bytes = Buffer.concat([Buffer.from([kind]), sized(Buffer.concat(parts), 3)]);
+      return Buffer.concat([Buffer.from("160303", "hex"), sized(bytes, 2)]);
+    };
+    const hello = message(2, Buffer.from("0303", "hex"), Buffer.alloc(32, 7), Buffer.from("00c02b00", "hex"));
+    return Buffer.concat([hello, message(11, sized(sized(new X509Certificate(own).raw, 3), 3))]);
+  }
   function bad(made, problem) {
     return { serve: () => answersHere(made), outside: seen(made, { problem }) };
   }
@@ -217,13 +251,14 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
 
   for (const scene of scenes) {
     test(`${scene.cause}: ${scene.called ?? scene.title ?? ""}`, async () => {
-      network.names = { [site]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: "203.0.113.80" };
+      const { asked = site, testPageAt = "203.0.113.80" } = scene;
+      network.names = { [asked]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: testPageAt };
       setHosts(scene.hosts ?? "");
-      cloud.websites = { [site]: scene.outside };
+      cloud.websites = { [asked]: scene.outside };
       cloud.trouble = scene.trouble;
-      const closeTestPage = await network.plain("203.0.113.80", scene.testPage ?? expectedPage);
+      const closeTestPage = await network.plain(testPageAt, scene.testPage ?? expectedPage);
       const close = await scene.serve?.();
-      const { ok: verdict, error } = await driver.call("check_website", { address: scene.asked ?? site });
+      const { ok: verdict, error } = await driver.call("check_website", { address: asked });
       close?.();
       closeTestPage();
       assert.equal(error, undefined);
@@ -245,6 +280,23 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     assert.deepEqual(asked, []);
     const kept = spawnSync("grep", ["-rl", "shop.example", home], { encoding: "utf8" });
     assert.equal(kept.stdout, "");
+  });
+
+  test("the service tells the time in plain http where nobody else does", async () => {
+    network.names = { [site]: address, "service.example": "203.0.113.40", [testHost]: undefined };
+    const closeService = await network.plain("203.0.113.40", ({ url }, response) => {
+      const page = "<title>301 Moved Permanently</title>".padEnd(162);
+      const headers = { Date: daysFromNow(-3).toUTCString(), "Content-Length": page.length };
+      response.writeHead(301, { ...headers, Location: `https://service.example${url}` }).end(page);
+    });
+    const closeWebsite = await answersHere(root.make({ names: [site], until: -1 }));
+    const asking = startDriver(privateHome(test), { QUELVANE_API_BASE_URL: "https://service.example" });
+    await asking.started();
+    const { ok: verdict } = await asking.call("check_website", { address: site });
+    await asking.end();
+    closeWebsite();
+    closeService();
+    assert.equal(verdict.title, "This computer's clock is wrong", JSON.stringify(verdict, null, 2));
   });
 
   for (const scheme of ["http", "https"]) {

@@ -31,6 +31,17 @@ test("nobody is signed in when the core says so, can't tell, or has no profile",
   }
 });
 
+test("a sign-in that a locked keychain hid shows once the window comes back into sight", async () => {
+  const core = await open({ auth_check: false });
+  expect(shown()).toBe("Sign In");
+  Object.assign(core.answers, signedIn);
+  await act(async () => {
+    document.dispatchEvent(new Event("visibilitychange"));
+    await settle();
+  });
+  expect(shown()).toBe("RVRosa");
+});
+
 test("a sign-in waits for the browser and can be cancelled", async () => {
   const browser = later();
   const core = await open({ auth_check: false, sign_in: () => browser.promise, sign_in_cancel: null });
@@ -45,6 +56,13 @@ test("a sign-in waits for the browser and can be cancelled", async () => {
   core.answers.sign_in = ROSA;
   await userEvent.click(screen.getByText("Sign In"));
   expect(shown()).toBe("RVRosa");
+});
+
+test("the second click of a double one doesn't cancel the sign-in that the first one began", async () => {
+  const core = await open({ auth_check: false, sign_in: () => later().promise });
+  await userEvent.click(screen.getByText("Sign In"));
+  fireEvent.click(screen.getByText("Cancel"), { detail: 2 });
+  expect(core.callsOf("sign_in_cancel")).toHaveLength(0);
 });
 
 test("a sign-in that fails says why until people have read it", async () => {

@@ -96,8 +96,12 @@ test("an invitation asks only who is signed in, no member, and has not declined"
   const core = fakeCore({ fleet_status: stranger, fleet_invitation: invitation });
   await open(<InvitationDialog />);
   expect(core.calls).toEqual([]);
+  fleet.set({ refused: "No organisation has this key." });
   await act(async () => account.set({ user, isAuthenticated: true }));
   expect(screen.getByRole("dialog").textContent).toContain("Acme invited you");
+  expect(screen.queryByText("No organisation has this key.")).toBeNull();
+  await userEvent.click(button("Join Acme"));
+  expect(screen.getByRole("dialog").textContent).toContain("fleet_join_invitation is not there");
   for (const [status, held] of [
     [member, invitation],
     [stranger, { ...invitation, prompt: false }],

@@ -1,4 +1,4 @@
-import { act, render, screen, within } from "@testing-library/react";
+import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
@@ -94,12 +94,16 @@ test("processes keep their places under the keyboard, which stays with them afte
 });
 
 test("what can't be changed here says so where people tried", async () => {
-  await open();
+  await open({ open_folder: () => Promise.reject("Opening a folder is for Windows.") });
   await user.click(screen.getByLabelText("backup-agent starts with this computer"));
   await pass(0);
   expect(
     section("Startup Programs").getByText("Startup programs can be changed on Windows only."),
   ).toBeTruthy();
+  await user.click(screen.getByLabelText("More for backup-agent"));
+  await user.click(screen.getByText("Open folder"));
+  await pass(0);
+  expect(section("Startup Programs").getByText("Opening a folder is for Windows.")).toBeTruthy();
   await user.click(section("Quick Fixes").getByText("Flush"));
   await pass(0);
   expect(section("Quick Fixes").getByText(/is for Windows only/)).toBeTruthy();
@@ -207,11 +211,25 @@ test("outcomes and spans are told in few words", () => {
 });
 
 test.each([
-  [{ code: "KeyG", ctrlKey: true, altKey: true }, "Ctrl+Alt+G"],
-  [{ code: "F12", metaKey: true, shiftKey: true }, "Shift+Win+F12"],
-  [{ code: "F13", ctrlKey: true }, null],
-  [{ code: "ArrowUp", ctrlKey: true }, null],
-])("the keys %j are the shortcut %s", (keys, shortcut) => {
-  const none = { ctrlKey: false, altKey: false, shiftKey: false, metaKey: false };
-  expect(shortcutOf({ ...none, ...keys })).toBe(shortcut);
+  [{ code: "KeyG", ctrlKey: true, altKey: true }, false, "Ctrl+Alt+G"],
+  [{ code: "F12", shiftKey: true }, true, "Shift+Win+F12"],
+  [{ code: "F13", ctrlKey: true }, false, null],
+  [{ code: "ArrowUp", ctrlKey: true }, false, null],
+])("the keys %j, with the Win key: %s, are the shortcut %s", (keys, isWinHeld, shortcut) => {
+  const none = { ctrlKey: false, altKey: false, shiftKey: false };
+  expect(shortcutOf({ ...none, ...keys }, isWinHeld)).toBe(shortcut);
+});
+
+test("the Win key is a part of a shortcut, not its end", async () => {
+  const { callsOf } = await open();
+  await user.click(section("Quick Fixes").getAllByText("Set shortcut")[0]!);
+  const button = screen.getByText(/^Press the keys/);
+  fireEvent.keyDown(button, { key: "Super", code: "OSLeft" });
+  fireEvent.keyDown(button, { key: "Control", code: "ControlLeft", ctrlKey: true });
+  fireEvent.keyDown(button, { key: "q", code: "KeyQ", ctrlKey: true });
+  await pass(0);
+  expect(callsOf("set_quick_fix_shortcut")[0]!.args).toEqual({
+    action: "graphics_driver",
+    shortcut: "Ctrl+Win+Q",
+  });
 });

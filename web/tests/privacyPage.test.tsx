@@ -96,6 +96,24 @@ test("a service that takes its time, and one that fails", async () => {
   expect(text()).toContain("Found in 2 known data breaches");
 });
 
+test("what was said of a check goes once it has run", async () => {
+  vi.useFakeTimers();
+  const waiting = { ...status, state: "waiting", can_check_now: false };
+  const core = fakeCore({
+    breach_watch_status: status,
+    breach_watch_check_now: { status: waiting, message: null },
+  });
+  await open();
+  await act(async () => void fireEvent.click(screen.getByText("Check now")));
+  core.answers.breach_watch_status = waiting;
+  await act(async () => vi.advanceTimersByTime(600_000));
+  expect(text()).toContain("Asked. The check runs within the hour");
+  core.answers.breach_watch_status = { ...status, checked_at: "2026-01-02T10:00:00Z" };
+  await act(async () => vi.advanceTimersByTime(600_000));
+  expect(text()).toContain("Last checked 02-Jan-2026");
+  expect(text()).not.toContain("Asked.");
+});
+
 test("ticks are kept until another breach appears", async () => {
   const core = fakeCore({ breach_watch_status: status, account_two_factor_status: true, set_setting: null });
   const ticks = () => screen.getAllByRole<HTMLInputElement>("checkbox").map(({ checked }) => checked);

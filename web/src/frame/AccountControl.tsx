@@ -1,14 +1,18 @@
 import { useEffect, useState } from "react";
 import type { UserProfile } from "../core/features/signIn";
+import { whileVisible } from "../core/whileVisible";
 import { ErrorText } from "../parts/ErrorText";
+import { firstClick } from "../parts/firstClick";
 import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";
 import { useStore } from "../stores/store";
 
+const LOOK_AGAIN_EVERY_MS = 300_000;
+
 /** Who is signed in, at the end of the title bar, and the way in and out. */
 export function AccountControl() {
   const { checked, loading, user, error } = useStore(account, (state) => state);
-  useEffect(() => void account.check(), []);
+  useEffect(() => whileVisible(account.check, LOOK_AGAIN_EVERY_MS), []);
 
   if (!checked) return null;
   if (loading) return <WaitingForBrowser />;
@@ -17,7 +21,7 @@ export function AccountControl() {
       {user ? (
         <SignedIn user={user} />
       ) : (
-        <button className="account" onClick={account.signIn}>
+        <button className="account" onClick={firstClick(account.signIn)}>
           Sign In
         </button>
       )}
@@ -31,7 +35,7 @@ function WaitingForBrowser() {
     <span className="signing-in" role="status">
       <span className="spinner" />
       Continue in your browser
-      <button className="account" onClick={account.cancelSignIn}>
+      <button className="account" onClick={firstClick(account.cancelSignIn)}>
         Cancel
       </button>
     </span>

@@ -53,6 +53,8 @@ function Question({ of, shared, putOff }: { of: Invitation; shared: string[]; pu
   const refused = useStore(fleet, (state) => state.refused);
   const name = showName(of.organization);
   const words = of.own ? ownWorkspace(name) : company(name);
+  // A key that was refused before has nothing to do with this.
+  useEffect(() => fleet.set({ refused: null }), []);
   return (
     <LongDialog
       title={words.title}

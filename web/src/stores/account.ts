@@ -1,5 +1,6 @@
 import { errorText, invoke } from "../core/call";
 import type { UserProfile } from "../core/features/signIn";
+import { Changes } from "./changes";
 import { createStore } from "./store";
 
 export interface AccountState {
@@ -28,9 +29,13 @@ export const account = createStore(initial, ({ get, set }) => {
     set({ user, isAuthenticated: user !== null });
   }
 
-  const whoIsSignedIn = async () => ((await invoke("auth_check")) ? invoke("get_user_profile") : null);
+  const changes = new Changes();
+  const whoIsSignedIn = () =>
+    changes.ask(async () => ((await invoke("auth_check")) ? invoke("get_user_profile") : null));
 
+  /** For the start, and for later while nobody seems to be signed in: the keychain that was locked may be open by now. */
   async function check() {
+    if (get().isAuthenticated) return;
     try {
       const user = await whoIsSignedIn();
       // Somebody may have been quicker.
@@ -66,7 +71,7 @@ export const account = createStore(initial, ({ get, set }) => {
     show(null);
     set({ error: null });
     try {
-      await invoke("auth_logout");
+      await changes.make(() => invoke("auth_logout"));
     } catch (error) {
       show(user);
       set({ error: errorText(error) });

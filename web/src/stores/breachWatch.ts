@@ -39,10 +39,10 @@ export function createBreachWatch() {
         () => set({ twoFactor: null }),
       );
       try {
-        set({
-          status: await changes.ask(() => invoke("breach_watch_status")),
-          error: null,
-        });
+        const status = await changes.ask(() => invoke("breach_watch_status"));
+        // What was said of a check no longer holds once that has run.
+        const hasRun = status.checked_at !== get().status?.checked_at;
+        set({ status, error: null, ...(hasRun && { told: null }) });
       } catch (error) {
         set({ error: errorText(error) });
       }

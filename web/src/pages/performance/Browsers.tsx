@@ -9,21 +9,21 @@ import { tellBrowser, type Outcome } from "./sentences";
 
 /** What the browsers keep of the sites that were visited. */
 export function Browsers() {
-  const [cleaning, setCleaning] = useState<string | null>(null);
+  const [cleaning, setCleaning] = useState<string[]>([]);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const [error, setError] = useState<string | null>(null);
 
   async function clean(browser: string) {
     setOutcome(null);
     setError(null);
-    setCleaning(browser);
+    setCleaning((others) => [...others, browser]);
     try {
       setOutcome(tellBrowser(await invoke("clean_browser", { browser })));
       await checks.browsers.runAfterChange();
     } catch (failure) {
       setError(`Could not clean ${browser}: ${errorText(failure)}. Close the browser and try again.`);
     }
-    setCleaning(null);
+    setCleaning((all) => all.filter((each) => each !== browser));
   }
 
   return (
@@ -43,10 +43,10 @@ export function Browsers() {
                   <button
                     className="button small"
                     aria-label={`Clean ${browser}`}
-                    disabled={cleaning === browser || cache_size_bytes === 0}
+                    disabled={cleaning.includes(browser) || cache_size_bytes === 0}
                     onClick={() => clean(browser)}
                   >
-                    {cleaning === browser ? "Cleaning…" : "Clean"}
+                    {cleaning.includes(browser) ? "Cleaning…" : "Clean"}
                   </button>
                 </li>
               ))}

@@ -1,4 +1,4 @@
-import { useState, type KeyboardEvent } from "react";
+import { useRef, useState, type KeyboardEvent } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { QuickFix, ShortcutSetting } from "../../core/features/performance";
 import { ErrorText } from "../../parts/ErrorText";
@@ -13,7 +13,9 @@ interface Props {
 const UNUSABLE =
   "That key cannot be used. A shortcut needs Ctrl or Alt, one more of Ctrl, Alt, Shift or Win, and a letter, digit or " +
   "F-key, such as Ctrl+Alt+G.";
-const MODIFIERS = ["Control", "Alt", "Shift", "Meta", "AltGraph"];
+/** The Win key, as this system calls it. */
+const WIN = "Super";
+const MODIFIERS = ["Control", "Alt", "Shift", "Meta", "AltGraph", WIN];
 
 /** The keys that carry out a quick fix from any program, and how to change them. */
 export function Shortcut({ fix, setting, changed }: Props) {
@@ -21,6 +23,8 @@ export function Shortcut({ fix, setting, changed }: Props) {
   /** Keys were pressed: the keyboard goes on where it began. */
   const [pressed, setPressed] = useState(false);
   const [refusal, setRefusal] = useState<string | null>(null);
+  /** While it is held, the web view says nothing of it with other keys. */
+  const isWinHeld = useRef(false);
   const shortcut = setting?.shortcut ?? null;
 
   async function set(wanted: string | null) {
@@ -32,17 +36,27 @@ export function Shortcut({ fix, setting, changed }: Props) {
     }
   }
 
+  function listenForKeys() {
+    isWinHeld.current = false;
+    setListening(true);
+  }
+
   function press(event: KeyboardEvent) {
     // No key does here what it does elsewhere, such as closing a page.
     event.preventDefault();
     event.stopPropagation();
+    if (event.key === WIN) isWinHeld.current = true;
     if (MODIFIERS.includes(event.key)) return;
     setListening(false);
     setPressed(true);
     if (event.key === "Escape") return;
-    const keys = shortcutOf(event);
+    const keys = shortcutOf(event, event.metaKey || isWinHeld.current);
     if (keys) void set(keys);
     else setRefusal(UNUSABLE);
+  }
+
+  function release(event: KeyboardEvent) {
+    if (event.key === WIN) isWinHeld.current = false;
   }
 
   function leave() {
@@ -54,14 +68,14 @@ export function Shortcut({ fix, setting, changed }: Props) {
     <>
       <small>
         {listening ? (
-          <button className="button small" autoFocus onKeyDown={press} onBlur={leave}>
+          <button className="button small" autoFocus onKeyDown={press} onKeyUp={release} onBlur={leave}>
             Press the keys for the shortcut (Esc to cancel)
           </button>
         ) : (
           <>
             Shortcut: {shortcut ?? "Off"}
             {shortcut && !setting!.active && " (not working)"}{" "}
-            <button className="word" autoFocus={pressed} onClick={() => setListening(true)}>
+            <button className="word" autoFocus={pressed} onClick={listenForKeys}>
               {shortcut ? "Change" : "Set shortcut"}
             </button>{" "}
             {shortcut && (
@@ -79,7 +93,8 @@ export function Shortcut({ fix, setting, changed }: Props) {
 
 /** "Ctrl+Alt+G"; nothing for a key that no shortcut can have. */
 export function shortcutOf(
-  event: Pick<KeyboardEvent, "code" | "ctrlKey" | "altKey" | "shiftKey" | "metaKey">,
+  event: Pick<KeyboardEvent, "code" | "ctrlKey" | "altKey" | "shiftKey">,
+  isWinHeld: boolean,
 ) {
   const key = /^(?:Key([A-Z])|Digit(\d)|(F(?:[1-9]|1[0-2])))$/.exec(event.code);
   if (!key) return null;
@@ -87,7 +102,7 @@ export function shortcutOf(
     event.ctrlKey && "Ctrl",
     event.altKey && "Alt",
     event.shiftKey && "Shift",
-    event.metaKey && "Win",
+    isWinHeld && "Win",
     key[1] ?? key[2] ?? key[3],
   ]
     .filter(Boolean)

@@ -55,6 +55,10 @@ function Item({ of: item, changing, change }: ItemProps) {
   const folder = useFolder("startup", `${item.scope}:${item.name}`);
   const name = item.display_name || item.name;
 
+  const openFolder = () => {
+    setRefusal(null);
+    return folder.open();
+  };
   const attempt = async (make: () => Promise<unknown>) => {
     setRefusal(null);
     setRefusal(await change(make));
@@ -100,7 +104,7 @@ function Item({ of: item, changing, change }: ItemProps) {
             disabled={changing}
           />
         )}
-        {item.path && <Menu of={name} choices={[{ label: "Open folder", choose: folder.open }]} />}
+        {item.path && <Menu of={name} choices={[{ label: "Open folder", choose: openFolder }]} />}
       </span>
     </li>
   );
