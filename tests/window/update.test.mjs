@@ -98,8 +98,8 @@ test("a newer version is found, fetched, verified and put in, and tells what is 
     return readFileSync(program).equals(cloud.release.program) && readlinkSync(`/proc/${pid}/exe`) === program;
   });
   assert.deepEqual(readdirSync(place), ["quelvane"], "nothing is left beside it");
+  await end(program); // the new version has the old one's number, and no WebDriver
   await first.close();
-  await end(program);
 
   const second = await open();
   await second.shows(`v${newer.version}`);
