@@ -6,6 +6,7 @@
 #include "base/keep_last.h"
 #include "base/text.h"
 #include "db/database.h"
+#include "platform/answering.h"
 
 namespace db {
 
@@ -44,6 +45,7 @@ bool Reviews::waiting_in_console(std::string_view id) const {
 }
 
 bool found_file_there(const std::string& path, std::string_view detected_at) {
+  if (!platform::answers(path)) return true;
   const auto facts = files::facts(path);
   if (!facts.ok()) return !files::is_gone(facts.error());
   return facts->is_regular && !written_after_found(facts->modified, detected_at, times::now());

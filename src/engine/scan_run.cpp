@@ -11,6 +11,7 @@
 #include "engine/path_rules.h"
 #include "engine/scan_workers.h"
 #include "engine/yara.h"
+#include "platform/answering.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -27,11 +28,9 @@ std::vector<std::filesystem::path> roots_of(const ScanRequest& request) {
   const std::string& type = request.scan_type;
   if (type == "full") return {"/"};
   const bool needs_paths = type == "custom" || type == "recheck";
-  if (!needs_paths && !(type == "quick" && request.paths)) return unique_roots(platform::quick_scan_roots());
+  if (!needs_paths && !(type == "quick" && request.paths)) return platform::quick_scan_roots();
   const auto given = request.paths.value_or(std::vector<std::string>());
-  // A file found under two names has two findings, and both are checked again.
-  if (type == "recheck") return {given.begin(), given.end()};
-  return unique_roots({given.begin(), given.end()});
+  return {given.begin(), given.end()};
 }
 
 WalkRules walk_rules_of(const std::string& scan_type, const std::vector<std::filesystem::path>& roots) {
@@ -43,7 +42,11 @@ WalkRules walk_rules_of(const std::string& scan_type, const std::vector<std::fil
 class ScanRun {
  public:
   ScanRun(const ScanRequest& request, const ScanServices& services, std::stop_token stop)
-      : type_(request.scan_type), services_(services), stop_(std::move(stop)), roots_(roots_of(request)) {}
+      : type_(request.scan_type), services_(services), stop_(std::move(stop)), roots_(roots_of(request)) {
+    result_.not_checked = std::erase_if(roots_, [](const auto& root) { return !platform::answers(root); });
+    // A file found under two names has two findings, and both are checked again.
+    if (type_ != "recheck") roots_ = unique_roots(roots_);
+  }
 
   void run() {
     // Those that others add from here on may be newer than the look at their file: the scan leaves them open.
@@ -281,7 +284,7 @@ class ScanRun {
   const std::string type_;
   const ScanServices& services_;
   const std::stop_token stop_;
-  const std::vector<std::filesystem::path> roots_;
+  std::vector<std::filesystem::path> roots_;
   const times::Time started_ = times::now();
   const std::chrono::steady_clock::time_point steady_start_ = std::chrono::steady_clock::now();
 

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/files.h"
+#include "platform/answering.h"
 
 namespace findings {
 
@@ -32,6 +33,7 @@ std::vector<DetectionRow> with_presence(std::vector<ThreatLogEntry> entries, con
 }
 
 bool still_there(const std::string& path, std::string_view detected_at, times::Time now) {
+  if (!platform::answers(path)) return true;
   const auto facts = files::facts(path);
   if (!facts.ok()) return !files::is_gone(facts.error());
   return !facts->is_regular || !db::written_after_found(facts->modified, detected_at, now);

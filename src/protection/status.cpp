@@ -6,6 +6,7 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
+#include "platform/answering.h"
 #include "shell/platform_support.h"
 
 namespace protection {
@@ -61,7 +62,8 @@ Folders folders_of(std::string_view module) {
 
 /// Adds the names of the folders that the system hides from a module. False when it hides every one.
 bool note_blocked_folders(std::string_view module, std::vector<std::string>& names) {
-  const Folders folders = folders_of(module);
+  Folders folders = folders_of(module);
+  std::erase_if(folders, [](const auto& folder) { return !platform::answers(folder); });  // told as unwatched
   const Folders blocked = platform_support::blocked_folders(folders);
   for (const std::filesystem::path& folder : blocked) {
     if (std::ranges::find(names, name_of(folder)) == names.end()) names.push_back(name_of(folder));

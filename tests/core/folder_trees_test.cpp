@@ -18,6 +18,7 @@
 
 #include "apart.h"
 #include "private_folder.h"
+#include "silent_computer.h"
 
 namespace {
 
@@ -466,9 +467,8 @@ TEST_F(FolderTreesTest, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
     std::filesystem::create_directory(remote);
     std::filesystem::create_directory(later);
     std::filesystem::create_directory_symlink(remote, link);
-    const int silent = ::open("/dev/fuse", O_RDWR);  // whoever mounts it has to answer, and we never do
-    const std::string options = fmt::format("fd={},rootmode=40000,user_id=0,group_id=0", silent);
-    if (::mount("remote", remote.c_str(), "fuse.sshfs", 0, options.c_str()) != 0) return 2;
+    const int silent = mount_silent_computer(remote);
+    if (silent < 0) return 2;
     ::alarm(20);
     auto trees = FolderTrees::open({}).value();
     const auto look = [&] {

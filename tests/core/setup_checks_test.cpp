@@ -3,9 +3,11 @@
 #include <glib.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "apart.h"
 #include "base/files.h"
 #include "private_folder.h"
 #include "setup_checks/system_checks.h"
@@ -258,6 +260,21 @@ TEST_F(TempFolder, IsCountedWithAllBelowIt) {
   EXPECT_EQ(check(0s), "Pass: At least 0 files (0 bytes) in the Temp folder");
   fs::resize_file(top_ / "a", 1024 * 1024 * 1024);
   EXPECT_EQ(check(), "Warning: 3 files (1.0 GB) in the Temp folder");
+}
+
+TEST_F(TempFolder, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
+  make("a");
+  const int failed = apart([&] {
+    const fs::path remote = top_ / "remote";
+    fs::create_directory(remote);
+    const int silent = ::open("/dev/fuse", O_RDWR);  // whoever mounts it has to answer, and we never do
+    const std::string options = "fd=" + std::to_string(silent) + ",rootmode=40000,user_id=0,group_id=0";
+    if (::mount("remote", remote.c_str(), "fuse.sshfs", 0, options.c_str()) != 0) return 2;
+    ::alarm(20);
+    return check() == "Pass: 1 file (5 bytes) in the Temp folder" ? 0 : 3;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
 }
 
 TEST_F(TempFolder, OnlyOldFilesOfThisPersonThatNobodyUsesAreDeleted) {

@@ -91,6 +91,14 @@ TEST_F(TemporaryFiles, WhatIsNoneOfOursStays) {
   EXPECT_TRUE(exists(treasure));
 }
 
+TEST_F(TemporaryFiles, TheKeyToTheScreenStays) {
+  ::setenv("XAUTHORITY_OF_A_TEST", make("xauth_1").c_str(), 1);
+  EXPECT_EQ(delete_old_file(top_, "xauth_1", tomorrow()).outcome, Deletion::NotOurs);
+  EXPECT_FALSE(platform::find_temporary_file(top_, "xauth_1"));
+  ::unsetenv("XAUTHORITY_OF_A_TEST");
+  EXPECT_EQ(delete_old_file(top_, "xauth_1", tomorrow()).outcome, Deletion::Deleted);
+}
+
 TEST_F(TemporaryFiles, OneWithAnotherNameFreesNothing) {
   const auto other = folder_.path() / "other";
   std::filesystem::create_hard_link(make("linked"), other);

@@ -1,6 +1,6 @@
 // Protection as a whole, in the real core after a plain start.
 import assert from "node:assert/strict";
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
@@ -108,4 +108,34 @@ test("every way in which a computer can stand", async (t) => {
   change("ALTER TABLE threat_log RENAME TO hidden");
   assert.equal((await computer.status()).overall_status, "attention", "as the findings were read last");
   change("ALTER TABLE hidden RENAME TO threat_log");
+});
+
+/** Whoever mounts another computer's folder this way has to answer for that computer, and nobody does. */
+const silence = `exec 9<>/dev/fuse
+mount -i -t fuse.sshfs -o fd=9,rootmode=40000,user_id=0,group_id=0 remote "$HOME/Documents"`;
+const trial = `mount -t tmpfs none /tmp; HOME=/tmp; mkdir /tmp/Documents; ${silence}`;
+const canMount = spawnSync("unshare", ["-Urm", "bash", "-ec", trial]).status === 0;
+
+test("Documents on a computer that answers no more hold up nothing", { skip: !canMount && "no such mounts here" }, async (t) => {
+  const home = privateHome(t);
+  mkdirSync(join(home, "Documents"));
+  const first = await Driver.start(home, noCloud);
+  const found = join(home, "Documents/found.exe");
+  const row = `'1', 'Test', '${found}', 'high', 'malware', '${new Date().toISOString()}', 'reported'`;
+  const columns = "id, name, path, severity, threat_type, detected_at, action_taken";
+  execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db"), `INSERT INTO threat_log (${columns}) VALUES (${row})`]);
+  assert.equal(await first.end(), 0);
+
+  const driver = await Driver.start(home, noCloud, silence);
+  const status = () => driver.result("get_protection_status");
+  assert.equal((await status()).unresolved_threats, 1);
+  await until("that is told", async () => (await status()).modules[0].note?.startsWith("Documents is not watched"));
+  assert.equal((await driver.result("get_detection_history"))[0].still_there, true);
+
+  assert.equal(await driver.result("recheck_findings"), 1);
+  const ended = async () => (await driver.result("get_scan_progress")).status === "completed";
+  await until("the check has ended", ended);
+  assert.equal((await driver.result("get_scan_progress")).not_checked, 1);
+  assert.equal((await driver.result("get_findings"))[0].state, "needs_action");
+  assert.equal(await driver.end(), 0);
 });

@@ -53,10 +53,10 @@ test.each([
 });
 
 test("release notes become headings, lists and paragraphs", () => {
-  const text = "## Scan\r\n- Faster **twice**\n\n  * Calmer\nOne line\n#another <b>line</b>\n-no **item";
+  const text = "## **Scan** now\r\n- Faster **twice**\n\n  * Calmer\nOne line\n#another <b>line</b>\n-no **item";
   const { container } = render(<ReleaseNotes text={text} />);
   expect(container.firstElementChild!.innerHTML).toBe(
-    '<h3>Scan</h3><ul class="points"><li>Faster <strong>twice</strong></li><li>Calmer</li></ul>' +
+    '<h3><strong>Scan</strong> now</h3><ul class="points"><li>Faster <strong>twice</strong></li><li>Calmer</li></ul>' +
       "<p>One line</p><p>#another &lt;b&gt;line&lt;/b&gt;</p><p>-no **item</p>",
   );
 });

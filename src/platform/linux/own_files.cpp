@@ -1,30 +1,38 @@
 #include "platform/own_files.h"
 
-#include <fts.h>
-#include <memory>
-#include <string>
-#include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
+
+#include "base/files.h"
+#include "base/folder_entries.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
 OwnFiles count_own_files(const std::filesystem::path& folder, const std::function<bool()>& go_on) {
-  std::string top = folder;
-  char* const roots[] = {top.data(), nullptr};
-  // The folder itself may be a link.
-  const std::unique_ptr<FTS, int (*)(FTS*)> tree(
-      ::fts_open(roots, FTS_PHYSICAL | FTS_COMFOLLOW | FTS_XDEV | FTS_NOCHDIR, nullptr), ::fts_close);
+  const MountPoints mounted = mount_points().value_or({});
+  const auto is_mounted = [&](const std::string& path) {
+    return mounted.with_disk.contains(path) || mounted.without_disk.contains(path);
+  };
+  std::error_code missing;
+  std::vector<std::filesystem::path> waiting = {std::filesystem::canonical(folder, missing)};
   OwnFiles found;
-  if (tree == nullptr) return found;
-  while (const FTSENT* entry = ::fts_read(tree.get())) {
-    if (entry->fts_info == FTS_DP) continue;  // the end of a folder
-    if (!go_on()) {
-      found.is_complete = false;
-      break;
+  while (!waiting.empty()) {
+    if (!go_on()) return {found.count, found.size, false};
+    const std::filesystem::path next = std::move(waiting.back());
+    waiting.pop_back();
+    for (const auto& entry : FolderEntries(next)) {
+      if (!go_on()) return {found.count, found.size, false};
+      std::error_code vanished;
+      // Before anything is asked of it: what is mounted there may never answer.
+      if (entry.is_symlink(vanished) || is_mounted(entry.path())) continue;
+      if (entry.is_directory(vanished)) waiting.push_back(entry.path());
+      if (!entry.is_regular_file(vanished)) continue;
+      const auto facts = files::facts(entry.path(), files::Links::Refuse);
+      if (!facts.ok() || !facts->is_regular || facts->owner != ::geteuid()) continue;
+      ++found.count;
+      found.size += facts->size;
     }
-    if (entry->fts_info != FTS_F || entry->fts_statp->st_uid != ::geteuid()) continue;
-    ++found.count;
-    found.size += static_cast<uint64_t>(entry->fts_statp->st_size);
   }
   return found;
 }

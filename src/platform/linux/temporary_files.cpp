@@ -57,6 +57,16 @@ bool remove_name(const OpenFile& folder, const std::string& name, const OpenFile
 
 bool is_hidden(const std::filesystem::path& name) { return name.native().starts_with('.'); }
 
+/// Whether programs of this session are told to look there when they start, as for the key to the screen in
+/// XAUTHORITY: nobody has it open, yet without it no new window opens.
+bool is_in_environment(const std::filesystem::path& file) {
+  const std::string ending = '/' + file.filename().native();
+  for (char** variable = environ; *variable != nullptr; ++variable) {
+    if (std::string_view(*variable).ends_with(ending)) return true;
+  }
+  return false;
+}
+
 struct Found {
   OpenFile parent;
   OpenFile file;
@@ -68,7 +78,7 @@ struct Found {
 };
 
 std::optional<Found> find_own(const std::filesystem::path& folder, const std::filesystem::path& file) {
-  if (std::ranges::any_of(file, is_hidden)) return std::nullopt;
+  if (std::ranges::any_of(file, is_hidden) || is_in_environment(file)) return std::nullopt;
   const OpenFile top(::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
   OpenFile parent = find_below(top, file.has_parent_path() ? file.parent_path() : ".");
   OpenFile found = find_below(parent, file.filename());

@@ -7,6 +7,7 @@
 #include "base/locked.h"
 #include "base/logging.h"
 #include "engine/scan_file.h"
+#include "platform/answering.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/alerts.h"
 #include "protection/monitors/ransomware_activity.h"
@@ -49,6 +50,7 @@ std::filesystem::path without_last_slash(const std::filesystem::path& folder) {
 
 /// As events name what lies in it.
 std::filesystem::path as_told(const std::filesystem::path& folder) {
+  if (!platform::answers(folder)) return folder;
   std::error_code unreadable;
   const std::filesystem::path real = std::filesystem::weakly_canonical(folder, unreadable);
   return unreadable ? folder : real;

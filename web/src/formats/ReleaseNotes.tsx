@@ -23,7 +23,7 @@ export function ReleaseNotes({ text }: { text: string }) {
     }
     endList();
     const heading = /^#{1,6}\s+(.*)/.exec(line);
-    if (heading) blocks.push(<h3 key={blocks.length}>{heading[1]}</h3>);
+    if (heading) blocks.push(<h3 key={blocks.length}>{withBold(heading[1]!)}</h3>);
     else blocks.push(<p key={blocks.length}>{withBold(line)}</p>);
   }
   endList();

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <filesystem>
+
+namespace platform {
+
+/// Whether whoever looks at what lies there gets an answer. Another computer's folder may answer no more, and
+/// then keeps them waiting for ever; this waits a second at most. For what is looked at again and again.
+bool answers(const std::filesystem::path& path);
+
+}  // namespace platform
