@@ -107,9 +107,14 @@ void NetworkCutoff::ensure() {
     if (put_back(*state).ok()) here_.set_pins(state->pins());
   } else if (!files::is_gone(state.error())) {
     logging::warn("network cut-off: its state can't be read: {}", state.error().message);
-  } else if (!here_.filter->installed_keys().value_or({}).empty()) {
-    logging::warn("network cut-off: there were filters without an order");
-    here_.filter->remove_all().ignore();
+  } else {
+    if (!here_.filter->installed_keys().value_or({}).empty()) {
+      logging::warn("network cut-off: there were filters without an order");
+      here_.filter->remove_all().ignore();
+    }
+    // Another process may have released it: what this one still knows of the cut-off ends with it.
+    set_problem(std::nullopt);
+    here_.set_pins(std::nullopt);
   }
 }
 

@@ -221,6 +221,22 @@ TEST_F(CutoffTest, IsNotGivenBackWhileItsStateStays) {
   EXPECT_THAT(cutoff().release("console", kNow).error().message, StartsWith("Not given back: "));
 }
 
+TEST_F(CutoffTest, WhatAnotherProcessReleasedIsOverHereToo) {
+  NetworkCutoff here = cutoff();
+  here.cut_off(order(), kNow).value();
+  filter_ = {.refuses = true};
+  here.ensure();
+  EXPECT_NE(here.problem(), std::nullopt);
+  filter_.refuses = false;
+
+  const std::optional<api::Pins> ours = pins_;
+  cutoff().release("console", kNow).value();
+  pins_ = ours;  // each process has its own
+  here.ensure();
+  EXPECT_EQ(here.problem(), std::nullopt);
+  EXPECT_EQ(pins_, std::nullopt);
+}
+
 TEST_F(CutoffTest, IsNotCutAgainByWhoLookedBeforeItsRelease) {
   cutoff().cut_off(order(), kNow).value();
   filter_.keys.clear();

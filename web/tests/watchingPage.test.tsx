@@ -80,6 +80,19 @@ test("elsewhere than on Windows it shows a sentence, and what was removed", asyn
   expect(screen.getByRole("alert").textContent).toBe("Not put back: Not here.");
 });
 
+test("what was removed twice is listed twice, and once when one is back", async () => {
+  const removed = [gone("a"), gone("b"), gone("a", { removed_at: "2025-03-01T09:00:00" })];
+  fakeCore({
+    look_at_watchers: { ...report([]), supported: false },
+    removed_leftovers: () => [...removed],
+    undo_leftover_removal: () => removed.shift(),
+  });
+  await open();
+  expect(screen.getAllByRole("button", { name: "Undo" })).toHaveLength(3);
+  await press("Undo");
+  expect(screen.getAllByRole("button", { name: "Undo" })).toHaveLength(2);
+});
+
 test("what is found stands in its area with what can be done", async () => {
   fakeCore({
     look_at_watchers: report(

@@ -96,6 +96,12 @@ test("one thing is done at a time, and a refusal stays until the next", async ()
   expect(screen.queryByRole("alert")).toBeNull();
 });
 
+test("what was refused on an earlier visit is gone", async () => {
+  webProtection.set({ refused: "The administrator said no." });
+  await open(view());
+  expect(screen.queryByRole("alert")).toBeNull();
+});
+
 test("a site is allowed only after a question, and told safe once", async () => {
   const core = await open(view(), { allow_web_site: null, report_safe_site: null });
   await userEvent.click(screen.getByText("Allow this site"));

@@ -24,7 +24,12 @@ export function LongList<Item extends { id: string }>({ items, rowHeight, labell
           <Part key={begin} first={begin === 0} rows={shown.length} rowHeight={rowHeight}>
             {() =>
               shown.map((item, at) => (
-                <div key={item.id} role="listitem" aria-setsize={items.length} aria-posinset={begin + at + 1}>
+                <div
+                  key={keyOf(shown, at)}
+                  role="listitem"
+                  aria-setsize={items.length}
+                  aria-posinset={begin + at + 1}
+                >
                   {row(item)}
                 </div>
               ))
@@ -34,6 +39,12 @@ export function LongList<Item extends { id: string }>({ items, rowHeight, labell
       })}
     </div>
   );
+}
+
+/** Its id. What was removed twice, for one, is listed twice under the same id. */
+function keyOf(items: { id: string }[], at: number): string {
+  const { id } = items[at]!;
+  return items.findIndex((item) => item.id === id) === at ? id : `${id} ${at}`;
 }
 
 interface PartProps {

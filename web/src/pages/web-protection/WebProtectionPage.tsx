@@ -25,6 +25,8 @@ export default function WebProtectionPage() {
   const [busy, setBusy] = useState<string | null>(null);
   const [checked, setChecked] = useState<CheckAnswer | null>(null);
   useEffect(() => void fleet.fetch(), []);
+  // What was refused on an earlier visit is no news.
+  useEffect(() => webProtection.set({ refused: null }), []);
   useEffect(() => whileVisible(webProtection.fetch, ASK_EVERY_MS), []);
 
   const act: Act = async (name, make) => {
