@@ -2,12 +2,12 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <fmt/format.h>
 
 #include "app/all_commands.h"
 #include "app/context.h"
 #include "app/set_up.h"
 #include "app/startup.h"
+#include "base/tell_terminal.h"
 #include "base/unstoppable.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
@@ -27,7 +27,7 @@ Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::s
 }
 
 void tell_not_restarted(const error::AppError& why) {
-  fmt::print(stderr, "Quelvane could not start again: {}\n", why.message);
+  tell_terminal("Quelvane could not start again: {}", why.message);
 }
 
 /// Ends the process though a thread hangs in it. The system may not get rid of that thread either, so the
@@ -48,7 +48,7 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
   // A folder that can't be used is told in the window, by the start of the services.
   const bool folder_failed = !instance.ok() && instance.error().kind == error::Kind::Io;
   if (!instance.ok() && !folder_failed) {
-    fmt::print(stderr, "{}\n", instance.error().message);
+    tell_terminal("{}", instance.error().message);
     return 1;
   }
   if (instance.ok() && *instance == nullptr) return 0;
@@ -63,7 +63,7 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
   if (instance.ok()) {
     const auto listening = (*instance)->listen(
         app.tasks(), [&app](const auto& arguments) { app.handlers().second_launch(app, arguments); });
-    if (!listening.ok()) fmt::print(stderr, "Later launches are not heard: {}\n", listening.error().message);
+    if (!listening.ok()) tell_terminal("Later launches are not heard: {}", listening.error().message);
   }
   const int code = app.run([&](int code) { leave(app, instance.ok() ? instance->get() : nullptr, code); });
   return app.is_restarting() ? std::nullopt : std::optional(code);

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <fmt/format.h>
 
 #include "app/log_file.h"
 #include "app/login_start.h"
@@ -12,6 +11,7 @@
 #include "app/startup.h"
 #include "base/logging.h"
 #include "base/panic.h"
+#include "base/tell_terminal.h"
 #include "error_report/error_report.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
@@ -33,7 +33,7 @@ void start_logging(const std::string& identifier) {
   };
   const auto log = open();
   if (!log.ok()) {
-    fmt::print(stderr, "The log could not be opened: {}\n", log.error().message);
+    tell_terminal("The log could not be opened: {}", log.error().message);
     return;
   }
   // For whoever works on the program.

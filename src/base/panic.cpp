@@ -4,13 +4,14 @@
 #include <mutex>
 #include <utility>
 
+#include "base/tell_terminal.h"
 #include "platform/backtrace.h"
 #include "platform/thread_name.h"
 
 namespace {
 
 void print_panic(const PanicInfo& info) {
-  fmt::print(stderr, "thread '{}' failed: {}\n", platform::thread_name(), info.text);
+  tell_terminal("thread '{}' failed: {}", platform::thread_name(), info.text);
 }
 
 std::mutex hook_mutex;

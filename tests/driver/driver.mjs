@@ -29,7 +29,7 @@ export function dataFolder(home) {
 }
 
 /** A scan in a test must not find, and quarantine, the files of whoever runs it. */
-const apart = fileURLToPath(new URL("../../tools/apart-from-the-system", import.meta.url));
+export const apart = fileURLToPath(new URL("../../tools/apart-from-the-system", import.meta.url));
 
 /** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
 const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
-import { Driver, dataFolder, privateHome } from "./driver.mjs";
+import { Driver, apart, build, dataFolder, privateHome } from "./driver.mjs";
 
 test("answers calls, and says exactly what is wrong with them", async (t) => {
   const driver = await Driver.start(privateHome(t));
@@ -77,4 +77,23 @@ test("a start that fails tells its reason", async (t) => {
     "state not managed for field `Database` on command `get_settings`",
   );
   assert.equal(await driver.end(), 0);
+});
+
+test("a damaged list of the quarantine leaves nobody without protection", async (t) => {
+  const home = privateHome(t);
+  await (await Driver.start(home)).end();
+  const damage = "ALTER TABLE quarantine_items RENAME COLUMN original_path TO damaged";
+  execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db"), damage]);
+  const driver = await Driver.start(home);
+  assert.equal((await driver.result("get_protection_status")).real_time_protection, true);
+  await driver.end();
+});
+
+test("starts where neither the log nor the terminal takes a word", (t) => {
+  const home = privateHome(t);
+  mkdirSync(join(home, ".local"));
+  writeFileSync(join(home, ".local/state"), "");
+  const env = { PATH: process.env.PATH, HOME: home, DBUS_SESSION_BUS_ADDRESS: "disabled:" };
+  const run = spawnSync("sh", ["-c", `exec ${apart} ${join(build, "bin/quelvane-driver")} 2> /dev/full`], { env, input: "" });
+  assert.equal(run.status, 0);
 });
