@@ -23,8 +23,8 @@ Told ask_system(const std::string& host) {
   wanted.ai_socktype = SOCK_STREAM;
   addrinfo* first = nullptr;
   const int failure = ::getaddrinfo(host.c_str(), nullptr, &wanted, &first);
-  if (failure == EAI_AGAIN) return std::nullopt;  // no name server answers
-  if (failure != 0) return Addresses();
+  if (failure == EAI_NONAME || failure == EAI_NODATA) return Addresses();
+  if (failure != 0) return std::nullopt;  // nobody tells
   const std::unique_ptr<addrinfo, FreeFound> found(first);
   Addresses addresses;
   for (const addrinfo* each = first; each != nullptr; each = each->ai_next) {

@@ -125,7 +125,7 @@ class Orders {
     if (reported->quarantined) {
       return std::string("Checked again and quarantined: it is now known to be harmful.");
     }
-    // Otherwise it would be told as one that another scan opens to a decision.
+    // No scan offers them for a decision, so quarantine_reported() would ask for another scan.
     if (engine::is_operating_system_path(entry.path))
       return not_done("Not quarantined: System files are never quarantined.");
     const auto item = quarantine::quarantine_reported(reported->id, with_.state, with_.store, with_.vault);

@@ -208,14 +208,14 @@ class ScanRun {
     const bool is_system_file = is_operating_system_path(detection.file.native());
     const bool is_to_go = verdict == types::Verdict::Malicious && !is_system_file;
     // Somebody else may have quarantined the file since the look at it.
-    const bool quarantined = (is_to_go && services_.quarantine(detection, source)) ||
-                             services_.store.has_taken(threat.path, threat.detected_at);
+    const bool took_it = is_to_go && services_.quarantine(detection, source);
+    const bool quarantined = took_it || services_.store.has_taken(threat.path, threat.detected_at);
     if (!quarantined) {
       logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
       const Result<> written = services_.store.insert_threat(threat, source, "reported");
       if (!written.ok()) logging::error("Failed to persist reported threat: {}", written.error().display());
     }
-    if (quarantined) ++quarantined_;
+    if (took_it) ++quarantined_;  // whoever else took it has counted it
     publish([&](ScanState& state) {
       if (quarantined) state.quarantined_ids.insert(threat.id);
       else if (!is_system_file) state.reviewable_ids.emplace(threat.id, detection);

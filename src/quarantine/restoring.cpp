@@ -50,7 +50,7 @@ Result<> put_in_place(const std::filesystem::path& place, std::string_view id, c
     // A scan may meet the file while it is written. Items of other editions don't tell the digest before.
     if (file.sha256) trusted = TRY(trust(place, *file.sha256, store));
     const std::string sha256 = TRY(write_beside(beside, id, file, vault));
-    if (!trusted) trusted = TRY(trust(place, sha256, store));
+    if (!file.sha256) trusted = TRY(trust(place, sha256, store));
     TRY(store.mark_threat_restored(id));
     return or_tell(kWriting, files::rename_new(beside, place));
   };

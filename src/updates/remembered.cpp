@@ -60,19 +60,20 @@ std::optional<std::string> what_did_not_install(db::Database& store, const std::
   if (known && is_newer(known->version, running)) return known->message;
 
   const auto begun = stored<InstalledNotes>(store, kInstalledNotes);
-  const bool is_newer_begun = begun && is_newer(begun->version, running);
-  if (is_newer_begun && begun->version == store.setting_or(kLastRun, "")) {
+  if (begun && is_newer(begun->version, running)) {
+    if (begun->version != store.setting_or(kLastRun, "")) {
+      const std::string message = api::plain::with_reference(
+          fmt::format(
+              "Version {} did not install the last time it was tried. Try again from here. If it still "
+              "does not install, write to {}.",
+              begun->version, kContact),
+          "update install",
+          fmt::format("an install of {} was begun, and {} started again", begun->version, running));
+      save_setting(store, kNotInstalled, record::write(NotInstalled{message, begun->version}));
+      return message;
+    }
     // It did install, and somebody went back to this version. Later starts must not tell otherwise.
     save_setting(store, kInstalledNotes, "");
-  } else if (is_newer_begun) {
-    const std::string message = api::plain::with_reference(
-        fmt::format("Version {} did not install the last time it was tried. Try again from here. If it still "
-                    "does not install, write to {}.",
-                    begun->version, kContact),
-        "update install",
-        fmt::format("an install of {} was begun, and {} started again", begun->version, running));
-    save_setting(store, kNotInstalled, record::write(NotInstalled{message, begun->version}));
-    return message;
   }
   if (!store.setting_or(kNotInstalled, "").empty()) save_setting(store, kNotInstalled, "");
   return std::nullopt;

@@ -3,7 +3,6 @@
 #include <glib.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/mount.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -12,6 +11,7 @@
 #include "private_folder.h"
 #include "setup_checks/system_checks.h"
 #include "setup_checks/temporary_files.h"
+#include "silent_computer.h"
 #include "test_clock.h"
 
 namespace {
@@ -267,9 +267,7 @@ TEST_F(TempFolder, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
   const int failed = apart([&] {
     const fs::path remote = top_ / "remote";
     fs::create_directory(remote);
-    const int silent = ::open("/dev/fuse", O_RDWR);  // whoever mounts it has to answer, and we never do
-    const std::string options = "fd=" + std::to_string(silent) + ",rootmode=40000,user_id=0,group_id=0";
-    if (::mount("remote", remote.c_str(), "fuse.sshfs", 0, options.c_str()) != 0) return 2;
+    if (mount_silent_computer(remote) < 0) return 2;
     ::alarm(20);
     return check() == "Pass: 1 file (5 bytes) in the Temp folder" ? 0 : 3;
   });

@@ -51,6 +51,7 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
   if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
+    harmless_by_name_.erase(event.path);
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
       last_removal_ = now;

@@ -74,9 +74,10 @@ Owned<WebKitSettings> settings() {
 /// load the graphics drivers that it never uses, which takes a fifth of the time until the window is there.
 Owned<WebKitWebContext> make_web_context() {
   constexpr const char* kNoDrivers = "WEBKIT_DISABLE_DMABUF_RENDERER";
-  g_setenv(kNoDrivers, "1", TRUE);
+  const bool is_ours = g_getenv(kNoDrivers) == nullptr;
+  if (is_ours) g_setenv(kNoDrivers, "1", TRUE);
   Owned<WebKitWebContext> web(webkit_web_context_new_ephemeral());
-  g_unsetenv(kNoDrivers);  // the programs that we open want theirs
+  if (is_ours) g_unsetenv(kNoDrivers);  // the programs that we open want theirs
   return web;
 }
 

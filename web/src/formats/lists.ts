@@ -1,6 +1,6 @@
 import { showName } from "./paths";
 
-/** "Downloads, Desktop and Documents" */
+/** "Downloads, Desktop and Documents". Joined by hand: the window would wait for the language data of Intl.ListFormat. */
 export function showList(names: string[]): string {
   const shown = names.map(showName);
   const last = shown.pop() ?? "";

@@ -2,7 +2,7 @@ import { useEffect, useState, type ComponentType } from "react";
 import Dashboard from "../pages/dashboard/Dashboard";
 import { Skeleton } from "../parts/Skeleton";
 
-/** Every other page by its path. Each is a script of its own, loaded when it is first shown. */
+/** Every page but the dashboard, by its path. Each is a script of its own, loaded when it is first shown. */
 const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
   "/scan": () => import("../pages/scan/ScanPage"),
   "/protection": () => import("../pages/protection/ProtectionPage"),

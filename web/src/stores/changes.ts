@@ -17,6 +17,7 @@ export class Changes {
   /** Asks a question when no change is under way, and again if one began before the answer. */
   async ask<Answer>(question: () => Promise<Answer>): Promise<Answer> {
     for (;;) {
+      // Not even a settled promise is awaited: the window's first questions leave before the next script runs.
       while (this.underWay > 0) await this.last;
       const begun = this.begun;
       const answer = await question();

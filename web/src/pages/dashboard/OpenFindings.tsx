@@ -43,7 +43,9 @@ export function OpenFindings() {
             // It stays after the decision, to say what came of it. Found anew, it waits anew.
             row={({ id, file }) => {
               const waits = file.state === "needs_action" && (byKey.has(id) || waiting > 0);
-              return <WaitingFile key={file.id} detection={file} fate={waits ? undefined : showFate(file)} />;
+              // One that the core leaves out was decided on, and how isn't known here.
+              const fate = byKey.has(id) ? showFate(file) : "No longer waits";
+              return <WaitingFile key={file.id} detection={file} fate={waits ? undefined : fate} />;
             }}
           />
           {more > 0 && (
