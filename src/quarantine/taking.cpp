@@ -70,9 +70,10 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault) {
-  // Whoever found the file reports it, if that is due. What a re-check looks at is reported already.
-  const auto undo =
-      source == "scan:recheck" ? &db::Database::take_back_quarantine : &db::Database::forget_quarantine;
+  // Whoever found the file reports it, if that is due. What is reported already stays so.
+  const auto known = store.find_detection(found.threat.id);
+  const bool is_new = known.ok() && !*known;
+  const auto undo = is_new ? &db::Database::forget_quarantine : &db::Database::take_back_quarantine;
   const auto item = take_in(found, source, store, vault, undo);
   // Or somebody who found the same file at the same time was faster.
   if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;

@@ -131,6 +131,18 @@ TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
 
+TEST_F(Quarantine, AReportOutlivesAScanThatCouldNotTakeTheFile) {
+  const types::Detection found = find("a.com", "bad", true);
+  const std::string id = report(found);
+  files::replace(found.file, "changed since").value();
+  EXPECT_FALSE(quarantine::quarantine_threat(found, "scan:full", *store_, vault_));
+  EXPECT_EQ(action(id), "reported");
+  const types::Detection unknown = find("b.com", "bad", true);
+  files::replace(unknown.file, "changed since").value();
+  EXPECT_FALSE(quarantine::quarantine_threat(unknown, "scan:full", *store_, vault_));
+  EXPECT_EQ(action(unknown.threat.id), "none");
+}
+
 TEST_F(Quarantine, AReportFromMeanwhileDoesNotHideWhereTheFileIs) {
   const types::ThreatInfo taken = find("a", "bad").threat, reported = find("a", "bad").threat;
   store_->insert_quarantine_item({.id = taken.id, .original_path = taken.path}).value();
