@@ -1,6 +1,7 @@
 #include "engine/found_files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <thread>
 #include <unordered_set>
@@ -66,8 +67,7 @@ std::filesystem::directory_iterator open_folder(const std::string& folder, std::
                                                 const std::function<bool()>& go_on) {
   for (;;) {
     std::filesystem::directory_iterator entries(folder, failure);
-    const bool no_room =
-        failure == std::errc::too_many_files_open || failure == std::errc::too_many_files_open_in_system;
+    const bool no_room = failure.value() == EMFILE || failure.value() == ENFILE;
     if (!no_room || !go_on()) return entries;
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
