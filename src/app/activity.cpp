@@ -25,11 +25,11 @@ Result<> recall_statistics(shell::App& app) {
 }
 
 void add_activity_commands(shell::Commands& commands) {
-  commands.add("get_activity_log", [](Service<db::Database> store, Arg<"limit", uint32_t> limit) {
+  commands.add("get_activity_log", [](Shared<db::Database> store, Arg<"limit", uint32_t> limit) {
     return store->activity_log(limit);
   });
-  commands.add("get_app_stats", [](Service<state::AppState> state, Service<db::Database> store,
-                                   Service<protection_service::ServiceLink> link) {
+  commands.add("get_app_stats", [](Shared<state::AppState> state, Shared<db::Database> store,
+                                   Shared<protection_service::ServiceLink> link) {
     return get_app_stats(*state, *store, *link);
   });
 }

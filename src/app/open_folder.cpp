@@ -70,8 +70,8 @@ Result<> open_folder(const Lists& lists, const std::string& kind, const std::str
 
 void add_open_folder_commands(shell::Commands& commands) {
   commands.add("open_folder",
-               [](shell::App& app, Service<db::Database> store, Service<quarantine::QuarantineVault> vault,
-                  Service<ServiceLink> link, Service<backups::Backups> backups, Arg<"kind", std::string> kind,
+               [](shell::App& app, Shared<db::Database> store, Shared<quarantine::QuarantineVault> vault,
+                  Shared<ServiceLink> link, Shared<backups::Backups> backups, Arg<"kind", std::string> kind,
                   Arg<"id", std::string> id) {
                  return open_folder({app, *store, *vault, *link, *backups}, kind, id);
                });

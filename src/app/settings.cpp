@@ -55,15 +55,15 @@ Result<> recall_gaming_mode(shell::App& app) {
 }
 
 void add_settings_commands(shell::Commands& commands) {
-  commands.add("get_settings", [](Service<db::Database> store) { return get_settings(*store); });
+  commands.add("get_settings", [](Shared<db::Database> store) { return get_settings(*store); });
   commands.add("set_setting",
-               [](Service<db::Database> store, Arg<"key", std::string> key, Arg<"value", std::string> value) {
+               [](Shared<db::Database> store, Arg<"key", std::string> key, Arg<"value", std::string> value) {
                  return set_setting(*store, key, value);
                });
-  commands.add("get_gaming_mode", [](Service<state::AppState> state) { return state->gaming_mode.load(); });
+  commands.add("get_gaming_mode", [](Shared<state::AppState> state) { return state->gaming_mode.load(); });
   commands.add("set_gaming_mode",
-               [](Service<state::AppState> state, Service<db::Database> store,
-                  Service<protection_service::ServiceLink> link,
+               [](Shared<state::AppState> state, Shared<db::Database> store,
+                  Shared<protection_service::ServiceLink> link,
                   Arg<"enabled", bool> enabled) { return set_gaming_mode(*state, *store, *link, enabled); });
   commands.add("get_autostart_enabled",
                [](shell::App& app) { return in_plain_words(login_start::is_enabled(app)); });

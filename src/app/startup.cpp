@@ -52,7 +52,7 @@ void show(shell::App& app) {
 }
 
 void add_commands(shell::Commands& commands) {
-  commands.add_immediate("startup_status", [](Service<Startup> startup) -> StartupStatus {
+  commands.add_immediate("startup_status", [](Shared<Startup> startup) -> StartupStatus {
     return *startup->status.lock_anyway();
   });
   commands.add_immediate("startup_restart", [](shell::App& app) { app.restart(); });

@@ -6,7 +6,7 @@
 namespace backups {
 
 void add_backup_commands(shell::Commands& commands) {
-  using All = Service<Backups>;
+  using All = Shared<Backups>;
   using Path = Arg<"originalPath", std::string>;
   commands.add("backup_file", [](All backups, Arg<"path", std::string> path) {
     return backups->backup_file(std::string(text::clean_pasted_path(*path)));

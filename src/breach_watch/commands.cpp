@@ -6,9 +6,9 @@ namespace breach_watch {
 
 void add_breach_commands(shell::Commands& commands) {
   commands.add("breach_watch_status",
-               [](Service<api::ApiClient> client) { return breaches::breach_status(*client); });
+               [](Shared<api::ApiClient> client) { return breaches::breach_status(*client); });
   commands.add("breach_watch_check_now",
-               [](Service<api::ApiClient> client) { return breaches::check_now(*client); });
+               [](Shared<api::ApiClient> client) { return breaches::check_now(*client); });
 }
 
 }  // namespace breach_watch

@@ -77,15 +77,15 @@ Connected get_connected_devices(shell::App& app, ServiceLink& link, Locked<monit
 
 void add_device_health_commands(shell::Commands& commands) {
   commands.add("get_device_health", [held = std::make_shared<HeldCheck>()](
-                                        shell::App& app, Service<ServiceLink> link,
-                                        Service<fleet::ReportSignal> signal, Arg<"fresh", bool> fresh) {
+                                        shell::App& app, Shared<ServiceLink> link,
+                                        Shared<fleet::ReportSignal> signal, Arg<"fresh", bool> fresh) {
     return get_device_health(*held, *link, *signal, fresh, app.tasks().stopping());
   });
-  commands.add("memory_test", [](Service<ServiceLink> link, Arg<"schedule", std::optional<bool>> schedule) {
+  commands.add("memory_test", [](Shared<ServiceLink> link, Arg<"schedule", std::optional<bool>> schedule) {
     return memory_test(*link, schedule);
   });
   commands.add("get_connected_devices",
-               [](shell::App& app, Service<ServiceLink> link, Service<Locked<monitors::UsbGuard>> guard) {
+               [](shell::App& app, Shared<ServiceLink> link, Shared<Locked<monitors::UsbGuard>> guard) {
                  return get_connected_devices(app, *link, *guard);
                });
 }

@@ -49,24 +49,24 @@ Result<uint64_t> reload_yara_rules(YaraEngine& rules, ServiceLink& link) {
 }  // namespace
 
 void add_engine_commands(shell::Commands& commands) {
-  commands.add("get_ai_engine_status", [](Service<AiEngine> classifier) {
+  commands.add("get_ai_engine_status", [](Shared<AiEngine> classifier) {
     return AiEngineStatus{classifier->has_model(), classifier->model_version()};
   });
   commands.add("clear_file_cache",
-               [](Service<FileHashCache> cache, Service<db::Database> store, Service<ServiceLink> link) {
+               [](Shared<FileHashCache> cache, Shared<db::Database> store, Shared<ServiceLink> link) {
                  return clear_file_cache(*cache, *store, *link);
                });
-  commands.add("get_cache_stats", [](Service<FileHashCache> cache, Service<ServiceLink> link) {
+  commands.add("get_cache_stats", [](Shared<FileHashCache> cache, Shared<ServiceLink> link) {
     return get_cache_stats(*cache, *link);
   });
-  commands.add("get_yara_rule_count", [](Service<YaraEngine> rules, Service<ServiceLink> link) {
+  commands.add("get_yara_rule_count", [](Shared<YaraEngine> rules, Shared<ServiceLink> link) {
     return get_yara_rule_count(*rules, *link);
   });
-  commands.add("reload_yara_rules", [](Service<YaraEngine> rules, Service<ServiceLink> link) {
+  commands.add("reload_yara_rules", [](Shared<YaraEngine> rules, Shared<ServiceLink> link) {
     return reload_yara_rules(*rules, *link);
   });
   commands.add("api_lookup_hashes",
-               [](Service<api::ApiClient> client, Arg<"hashes", std::vector<std::string>> hashes) {
+               [](Shared<api::ApiClient> client, Arg<"hashes", std::vector<std::string>> hashes) {
                  return lookup_hashes(*client, hashes);
                });
 }

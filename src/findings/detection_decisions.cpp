@@ -43,8 +43,8 @@ Result<> mark_detection_reviewed(db::Database& store, ServiceLink& link, const s
 }  // namespace
 
 void add_detection_decision_commands(shell::Commands& commands) {
-  using Store = Service<db::Database>;
-  using Link = Service<ServiceLink>;
+  using Store = Shared<db::Database>;
+  using Link = Shared<ServiceLink>;
   commands.add("delete_detection_file", [](Store store, Link link, Arg<"id", std::string> id) {
     return delete_detection_file(*store, *link, id);
   });

@@ -49,8 +49,8 @@ Result<JoinedDetections> detections_with_service_ids(db::Database& store,
 std::vector<db::ThreatLogEntry> merge_detections(std::vector<db::ThreatLogEntry> from_service,
                                                  std::vector<db::ThreatLogEntry> own, uint32_t limit);
 
-/// One detection, while the service carries the protection work one of the newest 500. A Quarantine error when
-/// the id is not among them.
+/// One detection, while the service carries the protection work one of the newest 500. A Quarantine error
+/// when the id is not among them.
 Result<db::ThreatLogEntry> detection_row(db::Database& store, protection_service::ServiceLink& link,
                                          std::string_view id);
 

@@ -80,9 +80,9 @@ Result<std::vector<Exclusion>> list_exclusions(db::Database& store, ServiceLink&
 }
 
 void add_exclusion_commands(shell::Commands& commands) {
-  using State = Service<state::AppState>;
-  using Store = Service<db::Database>;
-  using Link = Service<ServiceLink>;
+  using State = Shared<state::AppState>;
+  using Store = Shared<db::Database>;
+  using Link = Shared<ServiceLink>;
   commands.add("add_excluded_folder", [](shell::App& app, Store store, Link link) {
     return add_excluded_folder(app, *store, *link);
   });

@@ -105,14 +105,14 @@ Result<std::vector<DetectionRow>> get_detection_history(db::Database& store, Ser
 
 void add_threat_log_commands(shell::Commands& commands) {
   using Limit = Arg<"limit", std::optional<uint32_t>>;
-  commands.add("get_threat_log", [](Service<db::Database> store, Service<ServiceLink> link, Limit limit) {
+  commands.add("get_threat_log", [](Shared<db::Database> store, Shared<ServiceLink> link, Limit limit) {
     return get_threat_log(*store, *link, limit);
   });
-  commands.add("get_findings", [](Service<db::Database> store, Service<ServiceLink> link, Limit limit) {
+  commands.add("get_findings", [](Shared<db::Database> store, Shared<ServiceLink> link, Limit limit) {
     return get_findings(*store, *link, limit);
   });
   commands.add("get_detection_history",
-               [](Service<db::Database> store, Service<ServiceLink> link, Limit limit) {
+               [](Shared<db::Database> store, Shared<ServiceLink> link, Limit limit) {
                  return get_detection_history(*store, *link, limit);
                });
 }

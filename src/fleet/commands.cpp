@@ -10,10 +10,10 @@ namespace fleet {
 
 namespace {
 
-using Store = Service<db::Database>;
-using Client = Service<api::ApiClient>;
-using Link = Service<protection_service::ServiceLink>;
-using Signal = Service<ReportSignal>;
+using Store = Shared<db::Database>;
+using Client = Shared<api::ApiClient>;
+using Link = Shared<protection_service::ServiceLink>;
+using Signal = Shared<ReportSignal>;
 
 /// Whoever holds the membership joins.
 Result<FleetStatus> join(db::Database& store, const api::ApiClient& client,

@@ -75,8 +75,8 @@ Result<std::string> release(ServiceLink& link, db::Database& store, LastStatus& 
 
 void add_network_cutoff_commands(shell::Commands& commands) {
   const auto last = std::make_shared<LastStatus>();
-  using Link = Service<ServiceLink>;
-  using Store = Service<db::Database>;
+  using Link = Shared<ServiceLink>;
+  using Store = Shared<db::Database>;
   commands.add("network_cutoff_status",
                [last](Link link, Store store) { return last->renewed(*link, *store); });
   commands.add("release_network_cutoff", [last](Link link, Store store, Arg<"code", std::string> code) {

@@ -36,14 +36,14 @@ Result<> save_entry(Vault& vault, PasswordEntry entry) {
 
 void add_password_commands(shell::Commands& commands) {
   commands.add("list_passwords",
-               [](Service<Vault> vault) -> Result<std::vector<password_vault::PasswordEntryView>> {
+               [](Shared<Vault> vault) -> Result<std::vector<password_vault::PasswordEntryView>> {
                  return TRY(vault->lock())->list_entries();
                });
-  commands.add("get_password", [](Service<Vault> vault, Arg<"id", std::string> id) -> Result<std::string> {
+  commands.add("get_password", [](Shared<Vault> vault, Arg<"id", std::string> id) -> Result<std::string> {
     return TRY(TRY(vault->lock())->get_entry(*id)).password;
   });
   commands.add("save_password_entry",
-               [](Service<Vault> vault, Arg<"id", std::string> id, Arg<"siteName", std::string> site_name,
+               [](Shared<Vault> vault, Arg<"id", std::string> id, Arg<"siteName", std::string> site_name,
                   Arg<"siteUrl", std::string> site_url, Arg<"username", std::string> username,
                   Arg<"passwordValue", std::string> password, Arg<"notes", std::string> notes,
                   Arg<"category", std::string> category) {
@@ -55,17 +55,17 @@ void add_password_commands(shell::Commands& commands) {
                                                      .category = *category},
                                             .password = *password});
                });
-  commands.add("delete_password", [](Service<Vault> vault, Arg<"id", std::string> id) -> Result<> {
+  commands.add("delete_password", [](Shared<Vault> vault, Arg<"id", std::string> id) -> Result<> {
     return TRY(vault->lock())->delete_entry(*id);
   });
-  commands.add("get_password_vault_stats", [](Service<Vault> vault) -> Result<VaultStats> {
+  commands.add("get_password_vault_stats", [](Shared<Vault> vault) -> Result<VaultStats> {
     return VaultStats{TRY(vault->lock())->entry_count()};
   });
-  commands.add("export_passwords_csv", [](Service<Vault> vault) -> Result<std::string> {
+  commands.add("export_passwords_csv", [](Shared<Vault> vault) -> Result<std::string> {
     return TRY(vault->lock())->export_to_csv();
   });
   commands.add("import_passwords_csv",
-               [](Service<Vault> vault, Arg<"csvContent", std::string> text) -> Result<uint64_t> {
+               [](Shared<Vault> vault, Arg<"csvContent", std::string> text) -> Result<uint64_t> {
                  return TRY(vault->lock())->import_from_csv(*text);
                });
   commands.add("check_password_strength_cmd", [](Arg<"passwordValue", std::string> password) {

@@ -56,12 +56,12 @@ void refuse(shell::Commands& commands, const char* name, const char* sentence) {
 
 void add_quick_fix_commands(shell::Commands& commands) {
   commands.add("run_quick_fix",
-               [](Service<QuickFixes> fixes, Service<db::Database> store, Service<ServiceLink> link,
+               [](Shared<QuickFixes> fixes, Shared<db::Database> store, Shared<ServiceLink> link,
                   Arg<"action", std::string> action) { return fixes->run(*action, *store, *link); });
   commands.add("get_quick_fix_shortcuts",
-               [](Service<QuickFixShortcuts> shortcuts) { return shortcuts->list(); });
+               [](Shared<QuickFixShortcuts> shortcuts) { return shortcuts->list(); });
   commands.add("set_quick_fix_shortcut",
-               [](Service<QuickFixShortcuts> shortcuts, Arg<"action", std::string> action,
+               [](Shared<QuickFixShortcuts> shortcuts, Arg<"action", std::string> action,
                   Arg<"shortcut", std::optional<std::string>> shortcut) {
                  return shortcuts->set(*action, *shortcut);
                });
@@ -72,11 +72,11 @@ void add_quick_fix_commands(shell::Commands& commands) {
 }  // namespace
 
 void add_performance_commands(shell::Commands& commands) {
-  commands.add("get_system_health", [](shell::App& app, Service<SystemHealth> health) {
+  commands.add("get_system_health", [](shell::App& app, Shared<SystemHealth> health) {
     return health->measure(app.tasks().stopping());
   });
   commands.add("diagnose_slowness",
-               [](shell::App& app, Service<LoadSampler> load) { return diagnose(app, *load); });
+               [](shell::App& app, Shared<LoadSampler> load) { return diagnose(app, *load); });
   commands.add("get_memory_info", [] { return memory_info(); });
   commands.add("end_process",
                [](Arg<"pid", uint32_t> pid, Arg<"name", std::string> name,
@@ -91,7 +91,7 @@ void add_performance_commands(shell::Commands& commands) {
   add_quick_fix_commands(commands);
 
   commands.add("get_backup_status",
-               [](shell::App& app, Service<ServiceLink> link) { return find_backup_status(app, *link); });
+               [](shell::App& app, Shared<ServiceLink> link) { return find_backup_status(app, *link); });
   commands.add("check_windows_updates", [] { return WindowsUpdateInfo(); });
   commands.add("check_driver_updates", [] { return DriverUpdates(); });
   commands.add("check_drivers", [] { return std::vector<Json>(); });

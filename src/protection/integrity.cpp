@@ -88,13 +88,13 @@ IntegrityReport SelfProtection::verify_integrity() const {
 }
 
 void add_commands(shell::Commands& commands) {
-  const auto verify = [](Service<Locked<SelfProtection>> own) -> Result<IntegrityReport> {
+  const auto verify = [](Shared<Locked<SelfProtection>> own) -> Result<IntegrityReport> {
     return TRY(own->lock())->verify_integrity();
   };
   commands.add("verify_integrity", verify);
   commands.add("get_integrity_status", verify);
   commands.add("add_monitored_file",
-               [](Service<Locked<SelfProtection>> own, Arg<"filePath", std::string> path) -> Result<> {
+               [](Shared<Locked<SelfProtection>> own, Arg<"filePath", std::string> path) -> Result<> {
                  TRY(own->lock())->add_monitored_file(*path);
                  return {};
                });

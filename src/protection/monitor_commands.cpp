@@ -52,7 +52,7 @@ Result<std::vector<std::string>> apps_that_may_watch(db::Database& store) {
 }
 
 void add_shield_commands(shell::Commands& commands) {
-  using Shield = Service<Locked<RansomwareShield>>;
+  using Shield = Shared<Locked<RansomwareShield>>;
   commands.add("add_protected_dir", [](Shield shield, Arg<"dir", std::string> folder) -> Result<> {
     TRY(shield->lock())->add_protected_dir(*folder);
     return {};
@@ -67,33 +67,33 @@ void add_shield_commands(shell::Commands& commands) {
 
 void add_usb_commands(shell::Commands& commands) {
   commands.add("add_usb_trusted_drive",
-               [](Service<db::Database> store, Service<ServiceLink> link, Arg<"label", std::string> label) {
+               [](Shared<db::Database> store, Shared<ServiceLink> link, Arg<"label", std::string> label) {
                  if (link->delegated()) return link->call({"usb_trust", {{"label", *label}}});
                  return monitors::trusted_drives(*store).add(label);
                });
   commands.add("remove_usb_trusted_drive",
-               [](Service<db::Database> store, Service<ServiceLink> link, Arg<"label", std::string> label) {
+               [](Shared<db::Database> store, Shared<ServiceLink> link, Arg<"label", std::string> label) {
                  if (link->delegated()) return link->call({"usb_distrust", {{"label", *label}}});
                  return monitors::trusted_drives(*store).remove(label);
                });
-  commands.add("get_usb_trusted_drives", [](Service<db::Database> store, Service<ServiceLink> link) {
+  commands.add("get_usb_trusted_drives", [](Shared<db::Database> store, Shared<ServiceLink> link) {
     return trusted_drives(*store, *link);
   });
-  commands.add("get_usb_guard_status", [](Service<Locked<UsbGuard>> guard, Service<ServiceLink> link) {
+  commands.add("get_usb_guard_status", [](Shared<Locked<UsbGuard>> guard, Shared<ServiceLink> link) {
     return is_running(*guard, *link, "usb-guard");
   });
 }
 
 void add_webcam_commands(shell::Commands& commands) {
-  using Guard = Service<Locked<WebcamGuard>>;
-  commands.add("add_webcam_whitelist", [](Service<db::Database> store, Arg<"process", std::string> app) {
+  using Guard = Shared<Locked<WebcamGuard>>;
+  commands.add("add_webcam_whitelist", [](Shared<db::Database> store, Arg<"process", std::string> app) {
     return monitors::allowed_apps(*store).add(text::lower(*app));
   });
-  commands.add("remove_webcam_whitelist", [](Service<db::Database> store, Arg<"process", std::string> app) {
+  commands.add("remove_webcam_whitelist", [](Shared<db::Database> store, Arg<"process", std::string> app) {
     return monitors::allowed_apps(*store).remove(text::lower(*app));
   });
   commands.add("get_webcam_whitelist",
-               [](Service<db::Database> store) { return apps_that_may_watch(*store); });
+               [](Shared<db::Database> store) { return apps_that_may_watch(*store); });
   commands.add("get_webcam_events", [](Guard guard) -> Result<std::vector<monitors::DeviceAccessEvent>> {
     return TRY(guard->lock())->get_recent_events();
   });
@@ -107,7 +107,7 @@ void add_monitor_commands(shell::Commands& commands) {
   add_usb_commands(commands);
   add_webcam_commands(commands);
   commands.add("get_process_monitor_status",
-               [](Service<Locked<ProcessMonitor>> monitor, Service<ServiceLink> link) {
+               [](Shared<Locked<ProcessMonitor>> monitor, Shared<ServiceLink> link) {
                  return is_running(*monitor, *link, "process");
                });
 }

@@ -63,13 +63,13 @@ std::vector<QuarantineItem> beside_the_services(std::vector<QuarantineItem> from
 }
 
 void add_quarantine_commands(shell::Commands& commands) {
-  using Store = Service<db::Database>;
-  using Vault = Service<QuarantineVault>;
-  using Link = Service<ServiceLink>;
+  using Store = Shared<db::Database>;
+  using Vault = Shared<QuarantineVault>;
+  using Link = Shared<ServiceLink>;
   commands.add("get_quarantine_items", [](Store store, Vault vault, Link link) {
     return get_quarantine_items(*store, *vault, *link);
   });
-  commands.add("quarantine_reported_threat", [](Service<state::AppState> state, Store store, Vault vault,
+  commands.add("quarantine_reported_threat", [](Shared<state::AppState> state, Store store, Vault vault,
                                                 Link link, Arg<"threatId", std::string> id) {
     return quarantine_reported_threat(*state, *store, *vault, *link, id);
   });

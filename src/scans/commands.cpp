@@ -64,7 +64,7 @@ Result<uint32_t> recheck_findings(shell::App& app, state::AppState& state, db::D
 /// A command without arguments that changes the current scan.
 void add_steering(shell::Commands& commands, const char* name, const char* request,
                   Result<> (*steer)(state::AppState&)) {
-  commands.add(name, [=](Service<state::AppState> state, Service<ServiceLink> link) {
+  commands.add(name, [=](Shared<state::AppState> state, Shared<ServiceLink> link) {
     return service_scans(*state, *link) ? link->call({request}) : steer(*state);
   });
 }
@@ -72,21 +72,21 @@ void add_steering(shell::Commands& commands, const char* name, const char* reque
 }  // namespace
 
 void add_scan_commands(shell::Commands& commands) {
-  using State = Service<state::AppState>;
-  using Link = Service<ServiceLink>;
+  using State = Shared<state::AppState>;
+  using Link = Shared<ServiceLink>;
   commands.add("start_scan", [](shell::App& app, State state, Link link, Arg<"scanType", std::string> type) {
     return start_scan(app, *state, *link, type);
   });
   commands.add("start_custom_scan",
                [](shell::App& app, State state, Link link) { return start_custom_scan(app, *state, *link); });
-  commands.add("recheck_findings", [](shell::App& app, State state, Service<db::Database> store, Link link) {
+  commands.add("recheck_findings", [](shell::App& app, State state, Shared<db::Database> store, Link link) {
     return recheck_findings(app, *state, *store, *link);
   });
   commands.add("get_scan_progress", [](State state, Link link) { return scan_progress(*state, *link); });
   add_steering(commands, "pause_scan", "scan_pause", pause);
   add_steering(commands, "resume_scan", "scan_resume", resume);
   add_steering(commands, "cancel_scan", "scan_cancel", cancel);
-  commands.add("get_scan_history", [](Service<db::Database> store, Service<ServiceLink> link,
+  commands.add("get_scan_history", [](Shared<db::Database> store, Shared<ServiceLink> link,
                                       Arg<"limit", std::optional<uint32_t>> limit) {
     using History = std::vector<types::ScanHistoryEntry>;
     const uint32_t wanted = limit->value_or(20);

@@ -12,12 +12,12 @@ using schedule::ScheduleView;
 
 void add_scan_schedule_commands(shell::Commands& commands) {
   commands.add("get_scan_schedule",
-               [](Service<ScanSchedule> schedule, Service<ServiceLink> link) -> Result<ScheduleView> {
+               [](Shared<ScanSchedule> schedule, Shared<ServiceLink> link) -> Result<ScheduleView> {
                  if (schedule->runs_here(*link)) return schedule->view();
                  return link->call<ScheduleView>({"schedule_get"});
                });
   commands.add("set_scan_schedule",
-               [](Service<ScanSchedule> schedule, Service<ServiceLink> link,
+               [](Shared<ScanSchedule> schedule, Shared<ServiceLink> link,
                   Arg<"config", ScheduleConfig> config) -> Result<> {
                  if (schedule->runs_here(*link)) return schedule->save(*config);
                  return link->call({"schedule_set", {{"config", record::to_json(*config)}}});

@@ -11,8 +11,8 @@ AppError detail::invalid_argument(std::string_view command, std::string_view key
   return error::config(fmt::format("invalid args `{}` for command `{}`: {}", key, command, reason));
 }
 
-AppError detail::missing_service(std::string_view command, std::string_view service) {
-  return error::config(fmt::format("state not managed for field `{}` on command `{}`", service, command));
+AppError detail::not_shared(std::string_view command, std::string_view type) {
+  return error::config(fmt::format("state not managed for field `{}` on command `{}`", type, command));
 }
 
 const Managed& detail::managed(const App& app) { return app.managed(); }

@@ -14,12 +14,12 @@
 
 /// How features offer commands to the pages. A command is a function whose parameters say what it needs:
 ///
-///   commands.add("get_activity_log", [](Service<db::Database> store, Arg<"limit", uint32_t> limit) {
+///   commands.add("get_activity_log", [](Shared<db::Database> store, Arg<"limit", uint32_t> limit) {
 ///     return store->activity_log(limit);
 ///   });
 ///
-/// Arguments are read first, in their order; then the services are looked up; then the function runs. What it
-/// returns is the answer: a Result or a plain value, and null for nothing.
+/// Arguments are read first, in their order; then the shared values are looked up; then the function runs.
+/// What it returns is the answer: a Result or a plain value, and null for nothing.
 namespace shell {
 
 class App;
@@ -41,7 +41,7 @@ struct Arg {
 
 /// A value of the managed state. The command fails when it isn't placed yet.
 template <class T>
-struct Service {
+struct Shared {
   std::shared_ptr<T> value;
   T& operator*() const { return *value; }
   T* operator->() const { return value.get(); }
@@ -58,11 +58,11 @@ struct Command {
 namespace detail {
 
 AppError invalid_argument(std::string_view command, std::string_view key, std::string_view reason);
-AppError missing_service(std::string_view command, std::string_view service);
+AppError not_shared(std::string_view command, std::string_view type);
 const Managed& managed(const App& app);
 
 template <class Parameter>
-struct Input;  // a command's parameter must be an Arg, a Service or an App&
+struct Input;  // a command's parameter must be an Arg, a Shared or an App&
 
 template <ArgumentName key, class T>
 struct Input<Arg<key, T>> {
@@ -81,12 +81,12 @@ struct Input<Arg<key, T>> {
 };
 
 template <class T>
-struct Input<Service<T>> {
+struct Input<Shared<T>> {
   static constexpr bool from_page = false;
-  static Result<Service<T>> take(App& app, std::string_view command, const Json&) {
+  static Result<Shared<T>> take(App& app, std::string_view command, const Json&) {
     std::shared_ptr<T> value = managed(app).template find<T>();
-    if (value == nullptr) return missing_service(command, type_name<T>());
-    return Service<T>{std::move(value)};
+    if (value == nullptr) return not_shared(command, type_name<T>());
+    return Shared<T>{std::move(value)};
   }
 };
 
@@ -175,4 +175,4 @@ class Commands {
 }  // namespace shell
 
 using shell::Arg;
-using shell::Service;
+using shell::Shared;

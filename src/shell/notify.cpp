@@ -71,7 +71,7 @@ bool hand_over(shell::App& app, const shell::Notification& notification) {
 }
 
 void add_commands(shell::Commands& commands) {
-  commands.add("take_pending_page", [](Service<PendingPage> pending) { return take_pending_page(*pending); });
+  commands.add("take_pending_page", [](Shared<PendingPage> pending) { return take_pending_page(*pending); });
   commands.add(
       "show_notification",
       [](shell::App& app, Arg<"title", std::string> title, Arg<"body", std::string> body,

@@ -10,16 +10,16 @@ void add_account_commands(shell::Commands& commands) {
   using sign_in::PendingSignIn;
   using sign_in::Session;
 
-  commands.add("sign_in", [](shell::App& app, Service<ApiClient> client, Service<Session> session,
-                             Service<PendingSignIn> pending) {
+  commands.add("sign_in", [](shell::App& app, Shared<ApiClient> client, Shared<Session> session,
+                             Shared<PendingSignIn> pending) {
     return sign_in::sign_in(app, client.value, *session, *pending);
   });
-  commands.add_immediate("sign_in_cancel", [](Service<PendingSignIn> pending) { pending->cancel(); });
-  commands.add("auth_check", [](Service<Session> session) { return session->resume(); });
-  commands.add("auth_logout", [](Service<Session> session) { return session->end(); });
-  commands.add("get_user_profile", [](Service<Session> session) { return session->profile(); });
+  commands.add_immediate("sign_in_cancel", [](Shared<PendingSignIn> pending) { pending->cancel(); });
+  commands.add("auth_check", [](Shared<Session> session) { return session->resume(); });
+  commands.add("auth_logout", [](Shared<Session> session) { return session->end(); });
+  commands.add("get_user_profile", [](Shared<Session> session) { return session->profile(); });
   commands.add("account_two_factor_status",
-               [](Service<ApiClient> client, Service<Session> session) -> std::optional<bool> {
+               [](Shared<ApiClient> client, Shared<Session> session) -> std::optional<bool> {
                  const std::optional<std::string> token = session->token();
                  return token ? sign_in::two_factor_enabled(*client, *token) : std::nullopt;
                });
@@ -27,12 +27,12 @@ void add_account_commands(shell::Commands& commands) {
 
   // No page calls these. They sign in until the program ends.
   commands.add("api_login",
-               [](Service<ApiClient> client, Arg<"email", std::string> email,
+               [](Shared<ApiClient> client, Arg<"email", std::string> email,
                   Arg<"password", std::string> password) -> Result<std::string> {
                  return TRY(sign_in::login(*client, *email, *password)).user.name;
                });
-  commands.add("api_logout", [](Service<ApiClient> client) { client->clear_token(); });
-  commands.add("api_is_authenticated", [](Service<ApiClient> client) { return client->is_authenticated(); });
+  commands.add("api_logout", [](Shared<ApiClient> client) { client->clear_token(); });
+  commands.add("api_is_authenticated", [](Shared<ApiClient> client) { return client->is_authenticated(); });
 }
 
 }  // namespace sign_in

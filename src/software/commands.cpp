@@ -7,8 +7,8 @@ namespace software {
 
 namespace {
 
-using Store = Service<db::Database>;
-using State = Service<SoftwareState>;
+using Store = Shared<db::Database>;
+using State = Shared<SoftwareState>;
 using Package = Arg<"package", std::string>;
 using ForThisUser = Arg<"forThisUser", bool>;
 

@@ -91,16 +91,16 @@ Result<> forgot(shell::App& app, ServiceLink& link, const std::shared_ptr<api::A
 }  // namespace
 
 void add_uninstall_lock_commands(shell::Commands& commands) {
-  using Link = Service<ServiceLink>;
+  using Link = Shared<ServiceLink>;
   commands.add("uninstall_lock_status", [](Link link) { return status(*link); });
   commands.add("uninstall_lock_set",
-               [](Link link, Service<db::Database> store, Arg<"current", std::optional<std::string>> current,
+               [](Link link, Shared<db::Database> store, Arg<"current", std::optional<std::string>> current,
                   Arg<"new", std::string> password) { return set(*link, *store, *current, *password); });
   commands.add("uninstall_lock_remove",
                [](Link link, Arg<"current", std::string> current) { return remove(*link, *current); });
   commands.add("uninstall_lock_forgot",
-               [](shell::App& app, Link link, Service<api::ApiClient> client,
-                  Service<sign_in::Session> session, Service<sign_in::PendingSignIn> pending) {
+               [](shell::App& app, Link link, Shared<api::ApiClient> client, Shared<sign_in::Session> session,
+                  Shared<sign_in::PendingSignIn> pending) {
                  return forgot(app, *link, client.value, *session, *pending);
                });
 }

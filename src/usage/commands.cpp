@@ -85,20 +85,20 @@ Result<UsageReport> usage_report(db::Database& store, Period period, times::Time
 }
 
 void add_usage_commands(shell::Commands& commands) {
-  commands.add("usage_status", [](Service<db::Database> store) { return status(*store); });
+  commands.add("usage_status", [](Shared<db::Database> store) { return status(*store); });
   commands.add("usage_start",
                []() -> Result<> { return error::config("Usage counts on Windows only, for now."); });
-  commands.add("usage_stop", [](Service<db::Database> store) -> Result<UsageStatus> {
+  commands.add("usage_stop", [](Shared<db::Database> store) -> Result<UsageStatus> {
     TRY(store->usage_set_since({}));
     return status(*store);
   });
-  commands.add("usage_delete", [](Service<db::Database> store) -> Result<UsageStatus> {
+  commands.add("usage_delete", [](Shared<db::Database> store) -> Result<UsageStatus> {
     TRY(store->usage_delete_all());
     reveal::remember(kFolders, {});
     return status(*store);
   });
   commands.add("usage_report",
-               [](Service<db::Database> store, Arg<"range", std::string> range) -> Result<UsageReport> {
+               [](Shared<db::Database> store, Arg<"range", std::string> range) -> Result<UsageReport> {
                  return usage_report(*store, TRY(read_period(range)), times::now());
                });
   commands.add("usage_battery", [](Arg<"range", std::string> range) -> Result<BatteryView> {

@@ -119,14 +119,12 @@ Result<> set_watcher_known(db::Database& store, const std::string& id, bool know
 
 void add_watching_commands(shell::Commands& commands) {
   commands.add("look_at_watchers",
-               [](shell::App& app, Service<db::Database> store, Service<ServiceLink> link,
-                  Service<api::ApiClient> client) { return look_at_watchers(app, *store, *link, *client); });
-  commands.add("fleet_watching_told",
-               [](shell::App& app, Service<db::Database> store, Service<ServiceLink> link) {
-                 return note_told(app, *store, *link);
-               });
+               [](shell::App& app, Shared<db::Database> store, Shared<ServiceLink> link,
+                  Shared<api::ApiClient> client) { return look_at_watchers(app, *store, *link, *client); });
+  commands.add("fleet_watching_told", [](shell::App& app, Shared<db::Database> store,
+                                         Shared<ServiceLink> link) { return note_told(app, *store, *link); });
   commands.add("set_watcher_known",
-               [](Service<db::Database> store, Arg<"id", std::string> id, Arg<"knownNow", bool> known) {
+               [](Shared<db::Database> store, Arg<"id", std::string> id, Arg<"knownNow", bool> known) {
                  return set_watcher_known(*store, id, known);
                });
   commands.add("close_watcher", [](Arg<"id", std::string> id) -> Result<std::string> {
@@ -135,7 +133,7 @@ void add_watching_commands(shell::Commands& commands) {
   });
   commands.add(
       "remove_watchers",
-      [](Service<db::Database> store, Service<ServiceLink> link, Arg<"ids", Ids> ids) -> Result<Removing> {
+      [](Shared<db::Database> store, Shared<ServiceLink> link, Arg<"ids", Ids> ids) -> Result<Removing> {
         TRY(check(*ids));
         // Only Windows' settings can be read, so there are none now.
         return remove_watchers(*store, *link, ids, {});
@@ -145,11 +143,11 @@ void add_watching_commands(shell::Commands& commands) {
     return remove_leftovers(ids);
   });
   commands.add("removed_leftovers",
-               [](shell::App& app, Service<ServiceLink> link) -> Result<std::vector<RemovedView>> {
+               [](shell::App& app, Shared<ServiceLink> link) -> Result<std::vector<RemovedView>> {
                  return removed_items(*link, TRY(undo_file(app)));
                });
   commands.add("undo_leftover_removal",
-               [](shell::App& app, Service<db::Database> store, Service<ServiceLink> link,
+               [](shell::App& app, Shared<db::Database> store, Shared<ServiceLink> link,
                   Arg<"id", std::string> id) -> Result<RemovedView> {
                  TRY(check(*id));
                  return put_back(*store, *link, TRY(undo_file(app)), id);

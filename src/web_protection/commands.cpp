@@ -70,16 +70,16 @@ Result<> open_test_site(shell::App& app) {
 }  // namespace
 
 void add_web_protection_commands(shell::Commands& commands) {
-  commands.add("web_protection_status", [](Service<ServiceLink> link) { return view(*link); });
+  commands.add("web_protection_status", [](Shared<ServiceLink> link) { return view(*link); });
   commands.add("set_web_protection",
-               [](Service<ServiceLink> link, Arg<"on", bool> on) { return switch_protection(*link, on); });
-  commands.add("check_web_protection", [](shell::App& app, Service<ServiceLink> link) {
+               [](Shared<ServiceLink> link, Arg<"on", bool> on) { return switch_protection(*link, on); });
+  commands.add("check_web_protection", [](shell::App& app, Shared<ServiceLink> link) {
     return check(*link, app.tasks().stopping());
   });
-  commands.add("allow_web_site", [](Service<ServiceLink> link, Arg<"host", std::string> host,
+  commands.add("allow_web_site", [](Shared<ServiceLink> link, Arg<"host", std::string> host,
                                     Arg<"allow", bool> allow) { return allow_site(*link, host, allow); });
-  commands.add("forget_stopped_sites", [](Service<ServiceLink> link) { return forget_stopped_sites(*link); });
-  commands.add("report_safe_site", [](Service<api::ApiClient> client, Arg<"host", std::string> host) {
+  commands.add("forget_stopped_sites", [](Shared<ServiceLink> link) { return forget_stopped_sites(*link); });
+  commands.add("report_safe_site", [](Shared<api::ApiClient> client, Arg<"host", std::string> host) {
     return report_safe_site(*client, host);
   });
   commands.add("open_web_test_site", [](shell::App& app) { return open_test_site(app); });

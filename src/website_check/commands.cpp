@@ -26,7 +26,7 @@ Result<> open_for_website(shell::Desktop& desktop, Place place) {
 
 void add_website_check_commands(shell::Commands& commands) {
   commands.add("check_website",
-               [turns = std::make_shared<Turns>()](shell::App& app, Service<api::ApiClient> service,
+               [turns = std::make_shared<Turns>()](shell::App& app, Shared<api::ApiClient> service,
                                                    Arg<"address", std::string> address) {
                  return check_website(*turns, *service, address, app.tasks().stopping());
                });

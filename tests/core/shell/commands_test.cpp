@@ -26,11 +26,10 @@ class Dispatch : public testing::Test {
     commands.add("limited", [](Arg<"limit", uint32_t> limit, Arg<"page", std::optional<std::string>> page) {
       return page->value_or("none") + " " + std::to_string(limit);
     });
-    commands.add("stored",
-                 [](Service<Store> store, Arg<"suffix", std::string> suffix) -> Result<std::string> {
-                   if (suffix->empty()) return error::database("no suffix");
-                   return store->name + *suffix;
-                 });
+    commands.add("stored", [](Shared<Store> store, Arg<"suffix", std::string> suffix) -> Result<std::string> {
+      if (suffix->empty()) return error::database("no suffix");
+      return store->name + *suffix;
+    });
     commands.add("nothing", [] {});
     commands.add("breaks", [] { panic("broken {}", 1); });
     return commands;
@@ -78,7 +77,7 @@ TEST_F(Dispatch, AFailureInsideEndsTheCommandAlone) {
   const PanicHook before = set_panic_hook([&](const PanicInfo& info) { seen = info.text; });
   EXPECT_THAT(call("breaks", "{}"), testing::StartsWith("failed: The command failed: broken 1"));
   set_panic_hook(before);
-  EXPECT_THAT(seen, testing::HasSubstr("tests/core/commands_test.cpp"));
+  EXPECT_THAT(seen, testing::HasSubstr("tests/core/shell/commands_test.cpp"));
   EXPECT_EQ(call("nothing", "{}"), "null");
 }
 
