@@ -1,0 +1,147 @@
+#include "platform/held_folder.h"
+
+#include <cerrno>
+#include <deque>
+#include <fcntl.h>
+#include <linux/limits.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+/// The way to a folder, gone step by step: each step starts at a folder that is held.
+class WayToFolder {
+ public:
+  WayToFolder(const std::filesystem::path& path, LinksOf followed, bool makes_missing)
+      : followed_(followed), makes_missing_(makes_missing) {
+    go_on_with(path);
+  }
+
+  Result<HeldFolder> to_the_end() {
+    TRY(begin());
+    while (!ahead_.empty()) TRY(step(Last::IsFolder));
+    return HeldFolder(std::move(folder_));
+  }
+
+  /// The last name may be anything but a link that is followed.
+  Result<FilePlace> to_the_last_name() {
+    TRY(begin());
+    while (last_.empty()) {
+      if (ahead_.empty()) return error::io(EISDIR);
+      TRY(step(Last::IsFile));
+    }
+    return FilePlace{HeldFolder(std::move(folder_)), std::move(last_)};
+  }
+
+ private:
+  enum class Last { IsFolder, IsFile };
+
+  static constexpr int kFollowsNothing = O_PATH | O_NOFOLLOW | O_CLOEXEC;
+
+  Result<> begin() {
+    if (folder_.number() < 0) folder_ = TRY(files::opened(::open(".", O_PATH | O_DIRECTORY | O_CLOEXEC)));
+    return {};
+  }
+
+  /// An absolute path begins anew.
+  void go_on_with(const std::filesystem::path& path) {
+    if (path.is_absolute()) folder_ = OpenFile(::open("/", O_PATH | O_DIRECTORY | O_CLOEXEC));
+    const std::filesystem::path names = path.relative_path();
+    auto first = ahead_.begin();
+    for (const std::filesystem::path& name : names) {
+      if (name.empty() || name == ".") continue;
+      first = std::next(ahead_.insert(first, name.native()));
+    }
+  }
+
+  Result<> step(Last last) {
+    const std::string name = std::move(ahead_.front());
+    ahead_.pop_front();
+    const bool is_file = last == Last::IsFile && ahead_.empty();
+    // Asked for as a folder first: only then the system mounts there what it mounts on demand.
+    OpenFile next(::openat(folder_.number(), name.c_str(), kFollowsNothing | O_DIRECTORY));
+    if (next.number() < 0) next = OpenFile(::openat(folder_.number(), name.c_str(), kFollowsNothing));
+    if (next.number() < 0 && errno == ENOENT && is_file) return end_at(name);
+    if (next.number() < 0 && errno == ENOENT && makes_missing_) {
+      if (::mkdirat(folder_.number(), name.c_str(), 0777) != 0 && errno != EEXIST) return error::io(errno);
+      next = OpenFile(::openat(folder_.number(), name.c_str(), kFollowsNothing));
+    }
+    if (next.number() < 0) return error::io(errno);
+
+    struct stat found {};
+    if (::fstat(next.number(), &found) != 0) return error::io(errno);
+    if (S_ISLNK(found.st_mode)) return follow(next, found.st_uid);
+    if (is_file) return end_at(name);
+    if (!S_ISDIR(found.st_mode)) return error::io(ENOTDIR);
+    folder_ = std::move(next);
+    return {};
+  }
+
+  Result<> end_at(const std::string& name) {
+    last_ = name;
+    return {};
+  }
+
+  Result<> follow(const OpenFile& link, uid_t owner) {
+    constexpr int kMostLinks = 40;  // as many as the system follows
+    if (++links_ > kMostLinks) return error::io(ELOOP);
+    if (followed_ == LinksOf::PersonAndRoot && owner != 0 && owner != ::geteuid())
+      return AppError{error::Kind::Io, "a link of another account is in the way", ELOOP};
+    char target[PATH_MAX];
+    const ssize_t length = ::readlinkat(link.number(), "", target, sizeof target);
+    if (length < 0) return error::io(errno);
+    go_on_with(std::string(target, static_cast<std::size_t>(length)));
+    return {};
+  }
+
+  const LinksOf followed_;
+  const bool makes_missing_;
+  OpenFile folder_;
+  std::deque<std::string> ahead_;
+  std::string last_;
+  int links_ = 0;
+};
+
+Result<HeldFolder> HeldFolder::open(const std::filesystem::path& folder, LinksOf followed) {
+  return WayToFolder(folder, followed, false).to_the_end();
+}
+
+Result<HeldFolder> HeldFolder::open_or_make(const std::filesystem::path& folder, LinksOf followed) {
+  return WayToFolder(folder, followed, true).to_the_end();
+}
+
+std::filesystem::path HeldFolder::itself() const {
+  return "/proc/self/fd/" + std::to_string(folder_.number());
+}
+
+std::filesystem::path HeldFolder::at(const std::string& name) const { return itself() / name; }
+
+Result<std::filesystem::path> HeldFolder::real_path() const {
+  std::error_code failure;
+  std::filesystem::path path = std::filesystem::read_symlink(itself(), failure);
+  if (failure) return error::io(failure.value());
+  return path;
+}
+
+Result<FilePlace> find_place(const std::filesystem::path& file) {
+  return WayToFolder(file, LinksOf::PersonAndRoot, false).to_the_last_name();
+}
+
+Result<FilePlace> make_place(const std::filesystem::path& file) {
+  return WayToFolder(file, LinksOf::PersonAndRoot, true).to_the_last_name();
+}
+
+Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name, const std::string& aside,
+                               const std::function<bool(const files::Facts& found)>& is_meant) {
+  const std::filesystem::path place = folder.at(name), taken = folder.at(aside);
+  TRY(files::rename(place, taken));
+  const Result<files::Facts> found = files::facts(taken, files::Links::Refuse);
+  const bool is_this = found.ok() && is_meant(*found);
+  const Result<> removed = is_this ? files::remove(taken) : Result<>();
+  if (is_this && removed.ok()) return Removal::Removed;
+  const bool is_back = files::rename_new(taken, place).ok();
+  if (!removed.ok()) return removed.error();
+  return is_back ? Removal::NotMeant : Removal::Displaced;
+}
+
+}  // namespace platform
