@@ -26,7 +26,7 @@ using std::chrono::milliseconds;
 constexpr std::chrono::seconds kLongestForLine{10};
 constexpr std::size_t kLongestLine = 64 * 1024;
 constexpr std::size_t kMostConnections = 500;
-/// Fewer, so that whoever comes is read before it must make room.
+/// Taken at once. Fewer, so that whoever comes is read before it must make room.
 constexpr int kMostWaiting = 250;
 /// How long the browser has to take its page once the sign-in is decided.
 constexpr std::chrono::seconds kLongestForPage{1};
@@ -37,6 +37,9 @@ constexpr std::string_view kNotFound =
 /// A connection whose request line has not come whole yet.
 struct Connection {
   OpenFile socket;
+  /// Every account sees the sign-in's address, with its password, in the browser's command line. So what
+  /// another one says is no answer: it would sign the person in to its own account.
+  bool may_answer = false;
   Clock::time_point deadline = Clock::now() + kLongestForLine;
   std::string received;
 };
@@ -127,9 +130,16 @@ void send_page(const OpenFile& socket, bool signed_in) {
   }
 }
 
-/// Takes the connections that wait at the door. Where too many are open, the oldest makes room.
-Result<> accept_all(const OpenFile& listener, std::list<Connection>& connections) {
-  for (;;) {
+/// Closes the oldest connection, and those of other accounts first: nobody else crowds the browser out.
+void make_room(std::list<Connection>& connections) {
+  const auto other = std::ranges::find(connections, false, &Connection::may_answer);
+  connections.erase(other == connections.end() ? connections.begin() : other);
+}
+
+/// Takes the connections that wait at the door.
+Result<> accept_waiting(const OpenFile& listener, const platform::ConnectionOwners& owners,
+                        std::list<Connection>& connections) {
+  for (int taken = 0; taken < kMostWaiting; ++taken) {
     Connection connection{OpenFile(::accept(listener.number(), nullptr, nullptr))};
     const int failure = connection.socket.number() < 0 ? errno : 0;
     if (failure == ECONNABORTED) continue;
@@ -138,11 +148,14 @@ Result<> accept_all(const OpenFile& listener, std::list<Connection>& connections
     if (failure != 0 && !(no_room && !connections.empty())) {
       return error::config("Connection error: " + error::io(failure).message);
     }
-    if (no_room || connections.size() == kMostConnections) connections.pop_front();
+    if (no_room || connections.size() == kMostConnections) make_room(connections);
     if (no_room) continue;
     make_private(connection.socket);
+    // Asked at once: later the other end may be closed already.
+    connection.may_answer = owners.is_persons_or_roots(connection.socket);
     connections.push_back(std::move(connection));
   }
+  return {};
 }
 
 }  // namespace
@@ -163,7 +176,8 @@ Result<CallbackListener> CallbackListener::open() {
   }
   make_private(socket);
   if (::getsockname(socket.number(), plain, &size) != 0) return failed("Failed to get port: ");
-  return CallbackListener(std::move(socket), ntohs(address.sin_port));
+  auto owners = TRY(error::or_tell("Failed to start local server", platform::ConnectionOwners::open(socket)));
+  return CallbackListener(std::move(socket), std::move(owners), ntohs(address.sin_port));
 }
 
 Result<OAuthCallbackData> CallbackListener::wait(const std::string& state, std::stop_token stop,
@@ -179,7 +193,7 @@ Result<OAuthCallbackData> CallbackListener::wait(const std::string& state, std::
   std::list<Connection> connections;  // oldest first
   while (!stop.stop_requested()) {
     if (Clock::now() >= deadline) return error::config("Sign-in timed out (5 min). Please try again.");
-    TRY(accept_all(socket_, connections));
+    TRY(accept_waiting(socket_, owners_, connections));
     std::vector<pollfd> events = {{stopped.number(), POLLIN, 0}, {socket_.number(), POLLIN, 0}};
     for (auto each = connections.begin(); each != connections.end();) {
       const Reading reading = read_line(*each);
@@ -190,7 +204,7 @@ Result<OAuthCallbackData> CallbackListener::wait(const std::string& state, std::
       }
       if (reading == Reading::Line) {
         const std::string target = target_of(each->received);
-        if (target == "/callback" || target.starts_with("/callback?")) {
+        if (each->may_answer && (target == "/callback" || target.starts_with("/callback?"))) {
           auto data = read_callback(target, state);
           send_page(each->socket, data.ok());
           return data;

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "base/files.h"
+#include "platform/connection_owners.h"
 
 namespace sign_in {
 
@@ -20,8 +21,9 @@ struct OAuthCallbackData {
   std::string provider;
 };
 
-/// The address on this computer to which the web console sends the browser after a sign-in. Everybody who
-/// sits at this computer can reach it, so `state` is its password.
+/// The address on this computer to which the web console sends the browser after a sign-in. Every program on
+/// this computer can reach it, so `state` is its password. Other accounts may know that, too: all they get
+/// is "404 Not Found".
 class CallbackListener {
  public:
   /// At a free port of 127.0.0.1; closed with this object.
@@ -35,9 +37,11 @@ class CallbackListener {
                                  std::chrono::seconds longest) const;
 
  private:
-  CallbackListener(OpenFile socket, uint16_t port) : socket_(std::move(socket)), port_(port) {}
+  CallbackListener(OpenFile socket, platform::ConnectionOwners owners, uint16_t port)
+      : socket_(std::move(socket)), owners_(std::move(owners)), port_(port) {}
 
   OpenFile socket_;
+  platform::ConnectionOwners owners_;
   uint16_t port_;
 };
 

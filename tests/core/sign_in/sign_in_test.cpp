@@ -1,6 +1,7 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include "sign_in/callback_listener.h"
 #include "sign_in/callback_query.h"
@@ -43,6 +44,8 @@ class Browser {
   explicit Browser(uint16_t port) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
     sockaddr_in address{
         .sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    const timeval longest{.tv_sec = 10, .tv_usec = 0};
+    ::setsockopt(socket_.number(), SOL_SOCKET, SO_RCVTIMEO, &longest, sizeof longest);
     connected_ = ::connect(socket_.number(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
   }
   bool connected() const { return connected_; }
@@ -55,6 +58,7 @@ class Browser {
     }
     return *this;
   }
+  void say_no_more() { ::shutdown(socket_.number(), SHUT_WR); }
   /// Everything until the connection ends.
   std::string answer() {
     std::string all;
@@ -146,6 +150,61 @@ TEST_F(SignInCallback, SilentConnectionsDelayNobody) {
   get("/callback?state=S&token=t");
   EXPECT_EQ(outcome_.get()->token, "t");
   EXPECT_LT(std::chrono::steady_clock::now() - before, 10s) << "a single silent one may take 10 s";
+}
+
+/// Does something under another account; whether it was as it should be. Needs root.
+bool as_another_account(const std::function<bool()>& work) {
+  constexpr uid_t kOther = 4711;
+  const pid_t child = ::fork();
+  if (child == 0) ::_exit(::setuid(kOther) == 0 && work() ? 0 : 1);
+  int status = -1;
+  ::waitpid(child, &status, 0);
+  return status == 0;
+}
+
+TEST_F(SignInCallback, AnotherAccountFindsNothingThere) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  const std::string theirs = "/callback?state=S&token=theirs";
+  const std::string nothing = get("/nothing");
+  EXPECT_TRUE(as_another_account([&] { return get(theirs) == nothing; }));
+  get("/callback?state=S&token=own");
+  EXPECT_EQ(outcome_.get()->token, "own");
+}
+
+TEST(SignInCallbackRefuses, AnotherAccountThatHasHungUp) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  const CallbackListener listener = CallbackListener::open().value();
+  EXPECT_TRUE(as_another_account([&] {
+    Browser(listener.port()).send("GET /callback?state=S&token=theirs HTTP/1.1\r\n\r\n");
+    return true;
+  }));
+  std::this_thread::sleep_for(200ms);  // then the system says that it was root's
+  Browser own(listener.port());
+  own.send("GET /callback?state=S&token=own HTTP/1.1\r\n\r\n").say_no_more();
+  EXPECT_EQ(listener.wait("S", {}, 60s)->token, "own");
+}
+
+TEST_F(SignInCallback, AnotherAccountCannotCrowdTheBrowserOut) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  Browser slow = browser();
+  slow.send("GET /callback?state=S&tok");
+  EXPECT_TRUE(as_another_account([&] {
+    std::vector<Browser> crowd;
+    for (int i = 0; i < 900; ++i) crowd.push_back(browser());
+    return get("/") != "";
+  }));
+  slow.send("en=own HTTP/1.1\r\n\r\n");
+  EXPECT_THAT(slow.answer(), HasSubstr("Signed in"));
+}
+
+TEST_F(SignInCallback, KnowsABrowserThatSpeaksIPv6) {
+  const OpenFile socket(::socket(AF_INET6, SOCK_STREAM, 0));
+  sockaddr_in6 address{.sin6_family = AF_INET6, .sin6_port = htons(listener_->port())};
+  ::inet_pton(AF_INET6, "::ffff:127.0.0.1", &address.sin6_addr);
+  ASSERT_EQ(::connect(socket.number(), reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+  files::write_all(socket, "GET /callback?state=S&token=t HTTP/1.1\r\n\r\n").ignore();
+  ::shutdown(socket.number(), SHUT_WR);
+  EXPECT_EQ(outcome_.get()->token, "t");
 }
 
 TEST_F(SignInCallback, EndsAtOnceWhenItIsCancelled) {
