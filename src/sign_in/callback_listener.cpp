@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <deque>
 #include <fcntl.h>
 #include <list>
 #include <netinet/in.h>
@@ -12,6 +13,7 @@
 #include <unistd.h>
 #include <vector>
 
+#include "base/locked.h"
 #include "sign_in/callback_query.h"
 #include "sign_in/cancelled.h"
 #include "sign_in/result_pages.h"
@@ -158,24 +160,44 @@ Result<> accept_waiting(const OpenFile& listener, const platform::ConnectionOwne
   return {};
 }
 
+AppError not_started() { return error::config("Failed to start local server: " + error::io(errno).message); }
+
+/// A socket at this address, which it shares with other sockets of this account alone.
+Result<OpenFile> bind_shared(const sockaddr_in& address) {
+  OpenFile socket(::socket(AF_INET, SOCK_STREAM, 0));
+  const int yes = 1;
+  if (::setsockopt(socket.number(), SOL_SOCKET, SO_REUSEPORT, &yes, sizeof yes) != 0 ||
+      ::bind(socket.number(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) {
+    return not_started();
+  }
+  make_private(socket);
+  return socket;
+}
+
+/// A browser may bring the token after its sign-in was given up, or once more when its page is loaded again.
+/// Another account that waits at the port by then would get it, so the port stays ours until the program
+/// ends.
+void keep_port(OpenFile bound) {
+  constexpr std::size_t kMost = 100;
+  static Locked<std::deque<OpenFile>> ports;
+  const auto kept = ports.lock_anyway();
+  kept->push_back(std::move(bound));
+  if (kept->size() > kMost) kept->pop_front();
+}
+
 }  // namespace
 
 Result<CallbackListener> CallbackListener::open() {
-  const auto failed = [](std::string_view what) {
-    return error::config(std::string(what) + error::io(errno).message);
-  };
-  OpenFile socket(::socket(AF_INET, SOCK_STREAM, 0));
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  OpenFile keeper = TRY(bind_shared(address));
   socklen_t size = sizeof address;
-  auto* plain = reinterpret_cast<sockaddr*>(&address);
-  if (socket.number() < 0 || ::bind(socket.number(), plain, size) != 0 ||
-      ::listen(socket.number(), kMostWaiting) != 0) {
-    return failed("Failed to start local server: ");
-  }
-  make_private(socket);
-  if (::getsockname(socket.number(), plain, &size) != 0) return failed("Failed to get port: ");
+  if (::getsockname(keeper.number(), reinterpret_cast<sockaddr*>(&address), &size) != 0)
+    return error::config("Failed to get port: " + error::io(errno).message);
+  OpenFile socket = TRY(bind_shared(address));
+  if (::listen(socket.number(), kMostWaiting) != 0) return not_started();
+  keep_port(std::move(keeper));
   auto owners = TRY(error::or_tell("Failed to start local server", platform::ConnectionOwners::open(socket)));
   return CallbackListener(std::move(socket), std::move(owners), ntohs(address.sin_port));
 }

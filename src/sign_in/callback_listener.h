@@ -26,7 +26,7 @@ struct OAuthCallbackData {
 /// is "404 Not Found".
 class CallbackListener {
  public:
-  /// At a free port of 127.0.0.1; closed with this object.
+  /// At a free port of 127.0.0.1; closed with this object, and no other account's from then on.
   static Result<CallbackListener> open();
 
   uint16_t port() const { return port_; }

@@ -184,6 +184,21 @@ TEST(SignInCallbackRefuses, AnotherAccountThatHasHungUp) {
   EXPECT_EQ(listener.wait("S", {}, 60s)->token, "own");
 }
 
+TEST(SignInCallbackPort, IsNoOtherAccountsOnceTheSignInIsOver) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  const uint16_t port = CallbackListener::open()->port();
+  EXPECT_FALSE(Browser(port).connected());
+  EXPECT_TRUE(as_another_account([&] {
+    const OpenFile socket(::socket(AF_INET, SOCK_STREAM, 0));
+    const int yes = 1;
+    for (const int option : {SO_REUSEADDR, SO_REUSEPORT})
+      ::setsockopt(socket.number(), SOL_SOCKET, option, &yes, sizeof yes);
+    const sockaddr_in anywhere{.sin_family = AF_INET, .sin_port = htons(port)};
+    const int bound = ::bind(socket.number(), reinterpret_cast<const sockaddr*>(&anywhere), sizeof anywhere);
+    return bound != 0 && errno == EADDRINUSE;
+  }));
+}
+
 TEST_F(SignInCallback, AnotherAccountCannotCrowdTheBrowserOut) {
   if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
   Browser slow = browser();
