@@ -1,6 +1,6 @@
 import { invoke } from "../core/call";
 import type { AppStats, SystemHealth } from "../core/features/app";
-import { createStore } from "./store";
+import { createStore } from "../core/store";
 
 export const THEMES = ["light", "dark", "system"] as const;
 export type Theme = (typeof THEMES)[number];

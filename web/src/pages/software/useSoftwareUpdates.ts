@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { App, SoftwareView, UpdateRequest } from "../../core/features/software";
-import { createStore, useStore } from "../../stores/store";
+import { createStore, useStore } from "../../core/store";
 import { keyOf, mayUpdate } from "./apps";
 
 export interface SoftwareState {

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from "react";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { ErrorLine } from "../../parts/ErrorText";
 import { PageHead } from "../../parts/PageHead";
 import { Skeleton } from "../../parts/Skeleton";
-import { useStore } from "../../stores/store";
 import { createUsage, hasReport } from "../../stores/usage";
 import { Apps } from "./Apps";
 import { Background } from "./Background";
