@@ -10,11 +10,8 @@ import { Background } from "./Background";
 import { BeforeCounting } from "./BeforeCounting";
 import { Battery } from "./Battery";
 import { ScreenTime } from "./ScreenTime";
+import { ABOUT } from "./sentences";
 import { WhoseFigures } from "./WhoseFigures";
-
-export const ABOUT =
-  "How long you use each app, and what every program uses, in front or in the background. Counted on this " +
-  "computer and kept here: nothing is sent anywhere.";
 
 /** Where the time at this computer went. */
 export default function UsagePage() {
