@@ -19,8 +19,8 @@ Result<OpenFile> open_unreadable_program(const std::filesystem::path& path) {
   const OpenFile held = TRY(files::opened(::open(place.path().c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)));
   const files::Facts facts = TRY(files::facts(held));
   if (!is_unreadable_program(facts)) return error::io(EACCES);
-  // The held file itself, whatever has its name by now. Should it run as a group that the person isn't in, the
-  // system takes that right from it.
+  // The held file itself, whatever has its name by now. Should it run as a group that the person isn't in,
+  // the system takes that right from it.
   const std::string itself = "/proc/self/fd/" + std::to_string(held.number());
   if (::chmod(itself.c_str(), facts.mode | S_IRUSR) != 0) return error::io(errno);
   return files::open_regular(itself);
