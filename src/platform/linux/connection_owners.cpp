@@ -7,7 +7,8 @@
 #include <netinet/in.h>
 #include <optional>
 #include <sys/socket.h>
-#include <unistd.h>
+
+#include "platform/accounts.h"
 
 namespace platform {
 
@@ -66,8 +67,7 @@ bool ConnectionOwners::is_persons_or_roots(const OpenFile& connection) const {
   const auto found =
       find_socket(questions_, address_of(connection, ::getpeername), address_of(connection, ::getsockname));
   // A socket that no program holds any more has no number, and seems to be root's.
-  if (!found || found->idiag_inode == 0) return false;
-  return found->idiag_uid == 0 || found->idiag_uid == ::geteuid();
+  return found && found->idiag_inode != 0 && !is_another_accounts(found->idiag_uid);
 }
 
 }  // namespace platform

@@ -133,6 +133,7 @@ Result<> InotifyEvents::start() {
 void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
   const std::stop_callback wake_to_end(stop, [this] { wake(); });
   auto next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
+  std::chrono::nanoseconds last_gulp{0};  // folders are looked through for as long, whatever comes in
   while (!stop.stop_requested()) {
     last_turn_ = std::chrono::steady_clock::now();
     take_folders(trees);
@@ -142,9 +143,11 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
       ::eventfd_read(wake_up_.number(), &raised);
     }
     const auto next_gulp = std::chrono::steady_clock::now() + kBetweenGulps;
-    trees.look_on(kBetweenGulps);
+    trees.look_on(std::max<std::chrono::nanoseconds>(kBetweenGulps, last_gulp));
     system_clock().wait(stop, next_gulp - std::chrono::steady_clock::now());
+    const auto gulp = std::chrono::steady_clock::now();
     trees.read_queue();
+    last_gulp = std::chrono::steady_clock::now() - gulp;
     if (std::chrono::steady_clock::now() >= next_retry) {
       trees.retry();
       next_retry = std::chrono::steady_clock::now() + kBetweenRetries;

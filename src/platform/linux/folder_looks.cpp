@@ -3,11 +3,13 @@
 #include <fcntl.h>
 #include <fstream>
 #include <limits>
+#include <linux/openat2.h>
 #include <sys/inotify.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include "platform/accounts.h"
 #include "platform/linux/folder_trees.h"
-#include "platform/unreadable_programs.h"
 
 /// How FolderTrees looks through folders: at first, and wherever no event tells what happened.
 namespace platform {
@@ -15,7 +17,7 @@ namespace platform {
 namespace {
 
 constexpr uint32_t kWanted = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE |
-                             IN_MOVE_SELF | IN_ONLYDIR | IN_DONT_FOLLOW | IN_EXCL_UNLINK;
+                             IN_MOVE_SELF | IN_ONLYDIR | IN_EXCL_UNLINK;
 
 /// We may miss a change by this much, though all before a moment seems told: whoever writes a file may close
 /// it later, or stand still in between on a busy computer, and what is written below a new mount is hidden
@@ -28,17 +30,22 @@ bool changed_since(const std::string& path, times::Time since) {
   return facts.ok() && facts->changed >= since;
 }
 
-/// Whoever scans a program of the person's can read it in any case.
-bool is_closed_to_us(const std::string& path) {
-  constexpr int kItself = AT_EACCESS | AT_SYMLINK_NOFOLLOW;
-  if (::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) == 0 || errno != EACCES) return false;
-  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return !facts.ok() || !is_unreadable_program(*facts);
+/// The folder itself. Another account can put a link in its way, which would have us watch ever more of the
+/// person's own folders by other names.
+Result<OpenFile> open_folder(const std::string& folder) {
+  open_how how{};
+  how.flags = O_PATH | O_DIRECTORY | O_CLOEXEC;
+  how.resolve = RESOLVE_NO_SYMLINKS;
+  const long opened = ::syscall(SYS_openat2, AT_FDCWD, folder.c_str(), &how, sizeof how);
+  return files::opened(static_cast<int>(opened));
 }
 
-AppError watch_error(int system_error) {
+AppError watch_error(int system_error, bool is_others) {
   if (system_error != ENOSPC) return error::io(system_error);
-  return {error::Kind::Io, "the system's table of watched folders is full", ENOSPC};
+  return {
+      error::Kind::Io,
+      is_others ? "other accounts have too many folders" : "the system's table of watched folders is full",
+      ENOSPC};
 }
 
 }  // namespace
@@ -54,13 +61,13 @@ std::size_t FolderTrees::most_watches() {
 
 /// A folder that stands in another's place brings its old files, and so does what is mounted below by now, or
 /// was then and hid them.
-void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std::size_t tree) {
+void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tree& tree) {
   const auto is_same = [&](const std::string& folder) {
     const auto known = since.folders.find(folder);
     const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
     return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
   };
-  looks_[tree].push_back({top, is_same(top) ? since.moment - kToldLater : kAlways});
+  tree.push_back({top, is_same(top) ? since.moment - kToldLater : kAlways});
   const auto may_be_silent = [&](const std::string& folder) {
     return std::ranges::any_of(mounts_.without_disk,
                                [&](const std::string& mount) { return files::lies_in(folder, mount); });
@@ -78,24 +85,28 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, std
 /// looked through that waits for it already. A top without a watch stands in another's place by then, and all
 /// that it brought is news.
 void FolderTrees::look_everywhere() {
+  has_missed_events_ = true;
   Tree everything;
   for (const auto& [top, place] : tops_) {
     if (is_silent(place)) continue;
     everything.push_back({.folder = place, .since = settled_ - kToldLater, .is_in_watched = true});
   }
-  if (looks_.empty() || looks_.front() != everything) looks_.insert(looks_.begin(), std::move(everything));
+  if (looks_.trees.empty() || looks_.trees.front() != everything)
+    looks_.trees.push_front(std::move(everything));
 }
 
 void FolderTrees::look_on(std::chrono::nanoseconds longest) {
   const auto end = std::chrono::steady_clock::now() + longest;
-  while (!looks_.empty()) {
-    Tree& tree = looks_.back();
-    if (!tree.empty()) {
-      Look look = std::move(tree.front());
-      tree.pop_front();
-      look_through(std::move(look), tree);
+  while (is_looking()) {
+    Looks& looks = looks_.trees.empty() ? looks_at_others_ : looks_;
+    Tree& newest = looks.trees.back();
+    if (!looks.current && !newest.empty()) {
+      Look look = std::move(newest.front());
+      newest.pop_front();
+      looks.current = begin(std::move(look), &looks == &looks_ ? &newest : nullptr);
     }
-    if (tree.empty()) looks_.pop_back();
+    if (looks.current && !go_on(*looks.current, end)) looks.current.reset();
+    if (!looks.current && newest.empty()) looks.trees.pop_back();
     if (std::chrono::steady_clock::now() >= end) return;
   }
 }
@@ -108,49 +119,93 @@ bool FolderTrees::is_left_out(const std::string& folder, const files::Facts& fac
   });
 }
 
-int FolderTrees::add_watch(const std::string& folder) const {
-  if (folders_.count() >= most_watches_ && !folders_.has(folder)) {
-    errno = ENOSPC;
-    return -1;
+bool FolderTrees::is_others(const std::string& folder, const files::Facts& facts) const {
+  return is_another_accounts(facts.owner) && !is_top(folder);
+}
+
+Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) const {
+  OpenFile opened = TRY(open_folder(folder));
+  const files::Facts facts = TRY(files::facts(opened));
+  if (is_left_out(folder, facts)) return error::io(ENOENT);
+  const bool belongs_to_others = is_others(folder, facts);
+  if (!has_room(folder, belongs_to_others)) return error::io(ENOSPC);
+  std::string place = "/proc/self/fd/" + std::to_string(opened.number());
+  const int watch = ::inotify_add_watch(queue_.number(), place.c_str(), kWanted);
+  if (watch < 0) return error::io(errno);
+  return Entered{std::move(opened), std::move(place), facts.identity.second, watch, belongs_to_others};
+}
+
+bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
+  const bool is_new = !folders_.has(folder);
+  const std::size_t others = looks_at_others_.count() + (is_new ? folders_.count_of_others() : 0);
+  if (is_others && others >= most_watches_ / 2) return false;
+  return !is_new || folders_.count() < most_watches_;
+}
+
+void FolderTrees::look_later(Look look, Tree* tree) {
+  const Result<files::Facts> facts = files::facts(look.folder, files::Links::Refuse);
+  if (!facts.ok() && files::is_gone(facts.error())) return;
+  look.is_others = !is_top(look.folder) && (!facts.ok() || is_others(look.folder, *facts));
+  if (!look.is_others) {
+    if (tree == nullptr) tree = &looks_.trees.emplace_back();
+    return tree->push_back(std::move(look));
   }
-  return ::inotify_add_watch(queue_.number(), folder.c_str(), kWanted);
+  if (!has_room(look.folder, true)) return failed(look, ENOSPC);
+  if (looks_at_others_.trees.empty()) looks_at_others_.trees.emplace_back();
+  looks_at_others_.trees.back().push_back(std::move(look));
 }
 
 /// What can't be entered because it has another name by now is found unwatched below that name.
-void FolderTrees::look_through(Look look, Tree& rest) {
-  const Result<files::Facts> before = files::facts(look.folder, files::Links::Refuse);
-  if (!before.ok()) return failed(look, before.error().system_error);
-  if (is_left_out(look.folder, *before)) return;
-  const int watch = add_watch(look.folder);
-  if (watch < 0) return failed(look, errno);
-  const bool is_new = folders_.add(watch, look.folder);
-  if (is_top(look.folder) || mounts_.with_disk.contains(look.folder))
-    numbers_[look.folder] = before->identity.second;
-  if (!is_new && look.since == kAlways) return;  // its watch has told everything
-  std::error_code failure;
-  std::filesystem::directory_iterator next(look.folder, failure);
-  if (failure) {
-    forget_watch(watch);
-    return failed(look, failure.value());
+std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
+  Result<Entered> entered = enter(look.folder);
+  if (!entered.ok()) {
+    failed(look, entered.error().system_error);
+    return std::nullopt;
   }
-
-  const bool has_changed = changed_since(look.folder, look.since);
+  const bool is_new = folders_.add(entered->watch, look.folder, entered->is_others);
+  if (is_top(look.folder) || mounts_.with_disk.contains(look.folder)) numbers_[look.folder] = entered->number;
+  if (!is_new && look.since == kAlways) return std::nullopt;  // its watch has told everything
+  std::error_code failure;
+  std::filesystem::directory_iterator next(entered->place, failure);
+  if (failure) {
+    forget_watch(entered->watch);
+    failed(look, failure.value());
+    return std::nullopt;
+  }
+  const Result<files::Facts> now = files::facts(entered->folder);
+  const bool has_changed = now.ok() && now->changed >= look.since;
   const bool may_just_have_come = has_changed && look.is_in_changed;
   if (is_new && (look.is_in_watched || may_just_have_come)) look.since = kAlways;
-  for (const std::filesystem::directory_iterator end; !failure && next != end; next.increment(failure)) {
-    if (next->is_symlink(failure)) continue;
-    const std::string& path = next->path().native();
-    if (next->is_directory(failure)) {
-      // One that answers no more would keep everything else from being watched. Scans leave them out, too.
-      if (mounts_.without_disk.contains(path)) continue;
-      rest.push_back({path, look.since, look.is_first, !is_new, has_changed});
-    } else if (!next->is_regular_file(failure)) {
-      continue;
-    } else if (look.since == kAlways) {
-      tell_found(path, FileEventKind::Created);
-    } else if ((has_changed || !look.is_first) && changed_since(path, look.since)) {
-      tell_found(path, FileEventKind::Written);
-    }
+  return Listing{std::move(look), std::move(entered).value(), std::move(next), tree, is_new, has_changed};
+}
+
+bool FolderTrees::go_on(Listing& listing, std::chrono::steady_clock::time_point end) {
+  constexpr int kAtOnce = 1000;
+  std::error_code failure;
+  for (int count = 1; listing.next != std::filesystem::directory_iterator(); ++count) {
+    look_at_entry(*listing.next, listing);
+    listing.next.increment(failure);
+    if (failure) return false;
+    if (count % kAtOnce == 0 && std::chrono::steady_clock::now() >= end) return true;
+  }
+  return false;
+}
+
+void FolderTrees::look_at_entry(const std::filesystem::directory_entry& entry, const Listing& listing) {
+  const Look& look = listing.look;
+  std::error_code failure;
+  if (entry.is_symlink(failure)) return;
+  const std::string path = look.folder + entry.path().native().substr(listing.folder.place.size());
+  if (entry.is_directory(failure)) {
+    // One that answers no more would keep everything else from being watched. Scans leave them out, too.
+    if (mounts_.without_disk.contains(path)) return;
+    look_later({path, look.since, look.is_first, !listing.is_new, listing.has_changed}, listing.tree);
+  } else if (!entry.is_regular_file(failure)) {
+    return;
+  } else if (look.since == kAlways) {
+    tell_found(path, FileEventKind::Created);
+  } else if ((listing.has_changed || !look.is_first) && changed_since(path, look.since)) {
+    tell_found(path, FileEventKind::Written);
   }
 }
 
@@ -162,121 +217,23 @@ void FolderTrees::tell_found(const std::string& path, FileEventKind kind) {
 void FolderTrees::failed(const Look& look, int system_error) {
   // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
   if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
-  if (system_error == EACCES && !is_top(look.folder)) return note_if_closed_to_us(look.folder);
+  if (system_error == EACCES && !is_top(look.folder)) {
+    note_if_closed_to_us(look.folder);
+    return;
+  }
   const times::Time since = look.since == kAlways ? settled_ : look.since;
   keep_untold(since);
   for (const auto& [top, place] : tops_) {
     if (!files::lies_in(look.folder, place)) continue;
     // Below a watched top, a folder without a watch is news as a whole anyway.
     const times::Time look_since = look.folder == place ? look.since : since;
-    failures_.try_emplace(place, Failure{look.folder, watch_error(system_error), look_since});
-  }
-}
-
-/// It keeps the watches that it has.
-void FolderTrees::found_silent(const std::string& place, times::Time since) {
-  const auto known = failures_.find(place);
-  if (known != failures_.end()) since = std::min(since, known->second.since);
-  keep_untold(since == kAlways ? settled_ : since);
-  const AppError error{error::Kind::Io, "the folder does not answer", ETIMEDOUT};
-  failures_.insert_or_assign(place, Failure{place, error, since});
-}
-
-bool FolderTrees::is_silent(const std::string& place) const {
-  const auto failure = failures_.find(place);
-  return failure != failures_.end() && failure->second.error.system_error == ETIMEDOUT;
-}
-
-/// Those on other computers may answer no more, and later again.
-void FolderTrees::look_for_silent_tops() {
-  for (auto& [top, place] : tops_) {
-    const bool was_silent = is_silent(place);
-    const bool is_elsewhere = std::ranges::any_of(
-        mounts_.without_disk, [&](const std::string& mount) { return files::lies_in(place, mount); });
-    if (!was_silent && !is_elsewhere) continue;
-    const std::optional<std::string> found = places_.find(place);
-    if (!found && !was_silent) found_silent(place, settled_);
-    if (!found || !was_silent) continue;
-    const times::Time since = failures_.extract(place).mapped().since;
-    place = *found;
-    look_at(place, since);
-  }
-}
-
-void FolderTrees::retry() {
-  if (is_looking()) return;
-  most_watches_ = most_watches();
-  const MountPoints before = std::exchange(mounts_, mount_points().value_or(mounts_));
-  look_for_silent_tops();
-  for (auto next = failures_.begin(); next != failures_.end();) {
-    const auto& [top, failure] = *next;
-    const auto still_fails = [&] {
-      return add_watch(failure.folder) < 0 && errno == failure.error.system_error;
-    };
-    if (is_silent(top) || still_fails()) {
-      ++next;
-      continue;
-    }
-    look_at(top, failure.since);
-    next = failures_.erase(next);
-  }
-  look_for_other_folders(before.with_disk);
-  // Whoever keeps a new file open for long does not keep it from being seen.
-  for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
-  look_at_what_was_closed();
-}
-
-void FolderTrees::note_if_closed_to_us(const std::string& path) {
-  constexpr std::size_t kMost = 10'000;
-  if (is_closed_to_us(path) && closed_to_us_.size() < kMost) closed_to_us_.insert(path);
-}
-
-/// What was unpacked or copied with an administrator's rights is often given to the person only afterwards.
-void FolderTrees::look_at_what_was_closed() {
-  for (const std::string& path : std::exchange(closed_to_us_, {})) {
-    const bool may_hang = std::ranges::any_of(failures_, [&](const auto& failure) {
-      return is_silent(failure.first) && files::lies_in(path, failure.first);
-    });
-    if (may_hang) closed_to_us_.insert(path);
-    else note_if_closed_to_us(path);
-    if (closed_to_us_.contains(path)) continue;
-    const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-    if (!facts.ok()) continue;
-    if (facts->is_regular) tell_found(path, FileEventKind::Created);
-    else look_at(path, kAlways);
-  }
-}
-
-/// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
-bool FolderTrees::is_watched(const std::string& folder) const {
-  const std::string* const known = folders_.folder_of(add_watch(folder));
-  return known != nullptr && (*known == folder || is_top(*known));
-}
-
-/// Nobody is told when the folder above a top gets another name, when a link leads elsewhere, or when a disk
-/// is mounted over a folder or taken away again.
-void FolderTrees::look_for_other_folders(const std::set<std::string>& mounts_before) {
-  for (auto& [top, place] : tops_) {
-    const auto failure = failures_.find(place);
-    if (failure != failures_.end() && failure->second.folder == place) continue;  // it has no watch anyway
-    const std::string before = std::exchange(place, real_place(top));
-    if (place == before && is_watched(place)) continue;
-    if (place == before) forget_tree(place);
-    else stop_watching(before);
-    look_at(place, kAlways);
-  }
-  std::set<std::string> changed;
-  std::ranges::set_symmetric_difference(mounts_before, mounts_.with_disk,
-                                        std::inserter(changed, changed.end()));
-  for (const std::string& mount : changed) {
-    if (!is_top(mount)) numbers_.erase(mount);
-    const bool is_ours =
-        std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(mount, top.second); });
-    // A first look may have come by already, and have taken what is mounted for old news.
-    const bool is_new = mounts_.with_disk.contains(mount);
-    if (!is_ours || is_top(mount) || (!is_new && is_watched(mount))) continue;
-    forget_tree(mount);
-    look_at(mount, kAlways);
+    Failure& known = failures_.try_emplace(place).first->second;
+    known.since = std::min(known.since, look_since);
+    // The person's folder comes first: there may be room for it when there is none for others'.
+    if (!known.folder.empty() && (look.is_others || !known.is_others)) continue;
+    known.folder = look.folder;
+    known.error = watch_error(system_error, look.is_others);
+    known.is_others = look.is_others;
   }
 }
 

@@ -15,6 +15,9 @@ using namespace std::chrono_literals;
 /// The disk's clock is behind ours by up to a tick.
 constexpr auto kClockSlack = 100ms;
 
+/// Whoever makes events faster than they are read must not keep folders from being looked through.
+constexpr auto kLongestGulp = 50ms;
+
 }  // namespace
 
 Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out) {
@@ -27,8 +30,7 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
 
 void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   const auto before = std::exchange(tops_, {});
-  const std::size_t first = looks_.size();
-  looks_.emplace_back();
+  Tree& first = looks_.trees.emplace_back();
   for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
     const bool is_new = known == before.end();
@@ -38,7 +40,7 @@ void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
     if (!found) found_silent(place, since ? since->moment : asked);
     else if (is_silent(place)) continue;
     else if (since) look_since(place, *since, first);
-    else if (is_new) looks_[first].push_back({place, asked, true});
+    else if (is_new) first.push_back({place, asked, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
@@ -52,6 +54,9 @@ bool FolderTrees::is_top(const std::string& folder) const {
 void FolderTrees::forget_watch(int watch) {
   ::inotify_rm_watch(queue_.number(), watch);
   folders_.forget(watch);
+  for (Looks* looks : {&looks_, &looks_at_others_}) {
+    if (looks->current && looks->current->folder.watch == watch) looks->current.reset();
+  }
 }
 
 void FolderTrees::forget_tree(const std::string& folder) {
@@ -66,10 +71,14 @@ void FolderTrees::stop_watching(const std::string& folder) {
   for (const int watch : folders_.within(folder)) {
     if (!is_wanted(*folders_.folder_of(watch))) forget_watch(watch);
   }
-  for (Tree& tree : looks_) std::erase_if(tree, [&](const Look& look) { return !is_wanted(look.folder); });
+  const auto is_over = [&](const Look& look) { return !is_wanted(look.folder); };
+  for (Looks* looks : {&looks_, &looks_at_others_}) {
+    for (Tree& tree : looks->trees) std::erase_if(tree, is_over);
+  }
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
   std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
-  std::erase_if(closed_to_us_, [&](const std::string& path) { return !is_wanted(path); });
+  for (auto& [is_others, paths] : closed_to_us_)
+    std::erase_if(paths, [&](const std::string& path) { return !is_wanted(path); });
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
@@ -80,8 +89,8 @@ void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longes
 void FolderTrees::read_queue() {
   alignas(inotify_event) char buffer[64 * 1024];
   constexpr ssize_t kLongestEvent = sizeof(inotify_event) + NAME_MAX + 1;
-  constexpr int kMostReads = 64;  // then somebody else has a turn
-  for (int reads = 0; reads < kMostReads; ++reads) {
+  const auto end = std::chrono::steady_clock::now() + kLongestGulp;
+  while (std::chrono::steady_clock::now() < end) {
     const times::Time before = times::now();
     const ssize_t size = ::read(queue_.number(), buffer, sizeof buffer);
     for (const char* next = buffer; next < buffer + size;) {
@@ -91,7 +100,7 @@ void FolderTrees::read_queue() {
     }
     // There was room for more, so that was all. What has come since waits for the next gulp.
     if (size + kLongestEvent <= static_cast<ssize_t>(sizeof buffer)) {
-      if (looks_.empty()) settled_ = before - kClockSlack;
+      if (!is_looking()) settled_ = before - kClockSlack;
       break;
     }
   }
@@ -136,6 +145,10 @@ void FolderTrees::folder_renamed(const std::string& from, const std::string& to)
     return look_at(to, kAlways);
   }
   folders_.rename(from, to);
+  for (Looks* looks : {&looks_, &looks_at_others_}) {
+    if (looks->current && files::lies_in(looks->current->look.folder, from))
+      looks->current->look.folder.replace(0, from.size(), to);
+  }
   // What came a moment ago was told, or looked for, under the old name.
   look_at(to, settled_ - kUntilFetched);
 }
@@ -164,7 +177,7 @@ void FolderTrees::end_gulp() {
     if (departed.is_folder) forget_tree(departed.path);
   }
   tell_linked_files();
-  if (looks_.empty() && failures_.empty() && open_files_.empty()) untold_since_.reset();
+  if (!is_looking() && failures_.empty() && open_files_.empty()) untold_since_.reset();
 }
 
 void FolderTrees::tell(FileEventKind kind, std::string path) {

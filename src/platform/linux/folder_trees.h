@@ -2,7 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
-#include <deque>
+#include <list>
 #include <map>
 #include <optional>
 #include <set>
@@ -24,6 +24,10 @@ namespace platform {
 
 /// Watches whole trees of folders through one queue of the system. It has no thread: whoever owns it waits
 /// for the queue, reads it, and lets it look through folders piece by piece. For one thread.
+///
+/// Another account can make folders by the hundred thousand, in /tmp or in a shared folder among the person's
+/// own. So what counts is who owns a folder: those of the person and of root are looked through first, and
+/// others' take half of the watches at most.
 class FolderTrees {
  public:
   static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
@@ -44,7 +48,7 @@ class FolderTrees {
   void read_queue();
 
   /// Whether folders wait to be looked through.
-  bool is_looking() const { return !looks_.empty(); }
+  bool is_looking() const { return !looks_.trees.empty() || !looks_at_others_.trees.empty(); }
   void look_on(std::chrono::nanoseconds longest);
 
   /// To be called every few seconds, for what no event tells: that another folder stands in a top's place or
@@ -75,14 +79,43 @@ class FolderTrees {
     bool is_in_watched = false;
     /// Something came into the folder above it, which may be this one.
     bool is_in_changed = false;
+    /// It seemed to belong to another account.
+    bool is_others = false;
     friend bool operator==(const Look&, const Look&) = default;
   };
   /// The upper folders first.
-  using Tree = std::deque<Look>;
+  using Tree = std::list<Look>;
   struct Failure {
-    std::string folder;
-    AppError error;
-    times::Time since;
+    std::string folder = {};
+    AppError error = {};
+    times::Time since = times::Time::max();
+    bool is_others = false;
+  };
+  /// A folder that is held and watched.
+  struct Entered {
+    OpenFile folder;
+    /// A path that leads to this very folder while it is held.
+    std::string place;
+    uint64_t number = 0;
+    int watch = -1;
+    bool is_others = false;
+  };
+  /// A folder that is being looked through. One with very many files takes several turns.
+  struct Listing {
+    Look look;
+    Entered folder;
+    std::filesystem::directory_iterator next;
+    /// The tree that it is of; nullptr for another account's folder.
+    Tree* tree = nullptr;
+    bool is_new = false;
+    bool has_changed = false;
+  };
+  struct Looks {
+    /// The newest last and looked through first, so that a folder made a moment ago never waits for a large
+    /// tree.
+    std::list<Tree> trees;
+    std::optional<Listing> current;
+    std::size_t count() const { return trees.empty() ? 0 : trees.back().size(); }
   };
   struct Departed {
     std::string path;
@@ -101,19 +134,30 @@ class FolderTrees {
   void end_gulp();
   void tell_linked_files();
   void tell(FileEventKind kind, std::string path);
-  void note_if_closed_to_us(const std::string& path);
+  /// Whether it is.
+  bool note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
 
   bool is_top(const std::string& folder) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
-  int add_watch(const std::string& folder) const;
+  bool is_others(const std::string& folder, const files::Facts& facts) const;
+  Result<Entered> enter(const std::string& folder) const;
   void failed(const Look& look, int system_error);
   void found_silent(const std::string& place, times::Time since);
   bool is_silent(const std::string& place) const;
+  bool is_in_silent_top(const std::string& path) const;
   void look_for_silent_tops();
   void keep_untold(times::Time since);
-  void look_at(std::string folder, times::Time since) { looks_.push_back({{std::move(folder), since}}); }
-  void look_through(Look look, Tree& rest);
+  bool has_room(const std::string& folder, bool is_others) const;
+  /// In this tree, or in a new one. Another account's folder waits behind all of the person's; there are
+  /// never more of those than could be watched.
+  void look_later(Look look, Tree* tree);
+  void look_at(std::string folder, times::Time since) { look_later({std::move(folder), since}, nullptr); }
+  /// Nothing when there is no need to go on, or no way.
+  std::optional<Listing> begin(Look look, Tree* tree);
+  /// False when it is at its end.
+  bool go_on(Listing& listing, std::chrono::steady_clock::time_point end);
+  void look_at_entry(const std::filesystem::directory_entry& entry, const Listing& listing);
   void folder_renamed(const std::string& from, const std::string& to);
   void forget_watch(int watch);
   void forget_tree(const std::string& folder);
@@ -121,8 +165,10 @@ class FolderTrees {
   void look_everywhere();
   void look_for_other_folders(const std::set<std::string>& mounts_before);
   void look_at_what_was_closed();
+  void look_at_opened(const std::string& path);
+  void forget_gone_folders();
   bool is_watched(const std::string& folder) const;
-  void look_since(const std::string& top, const ToldUntil& since, std::size_t tree);
+  void look_since(const std::string& top, const ToldUntil& since, Tree& tree);
 
   OpenFile queue_;
   std::vector<std::filesystem::path> left_out_;
@@ -135,9 +181,9 @@ class FolderTrees {
   MountPoints mounts_;
   /// Of the tops and of what is mounted below them, once they are watched.
   std::map<std::string, uint64_t> numbers_;
-  /// The newest last and looked through first, so that a folder made a moment ago never waits for a large
-  /// tree.
-  std::vector<Tree> looks_;
+  Looks looks_;
+  /// All in one tree. Their turn comes when nothing else waits.
+  Looks looks_at_others_;
   /// By the top's place.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;
@@ -145,8 +191,9 @@ class FolderTrees {
   std::unordered_set<std::string> open_files_;
   std::vector<std::string> just_opened_;
   /// Files and folders that were told or met, and that we may not read: another account's, say, which may be
-  /// given to this one.
-  std::set<std::string> closed_to_us_;
+  /// given to this one. Those of other accounts apart, so that they take no room from root's.
+  std::map<bool, std::set<std::string>> closed_to_us_;
+  bool has_missed_events_ = false;
   /// What left its name in this gulp, by the number that joins it to its arrival.
   std::unordered_map<uint32_t, Departed> departed_;
   /// Everything that happened before this moment was told, but for what follows.

@@ -382,6 +382,119 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
   EXPECT_EQ(failed, 0);
 }
 
+/// Folders of another account, "0" and so on. Needs root.
+void make_others(const std::filesystem::path& parent, int count) {
+  constexpr uid_t kOther = 4711;
+  for (int i = 0; i < count; ++i) {
+    const auto folder = parent / std::to_string(i);
+    std::filesystem::create_directory(folder);
+    std::filesystem::permissions(folder, std::filesystem::perms::all);
+    if (::chown(folder.c_str(), kOther, kOther) != 0) throw std::runtime_error("no folder of others");
+  }
+}
+
+TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's folder";
+  make_others(top_, 20);
+  const int failed = apart([&] {
+    if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
+    FolderTrees trees = FolderTrees::open({}).value();
+    const auto tells = [&](const std::filesystem::path& file) {
+      write(file);
+      do {
+        trees.read_queue();
+        trees.look_on(1s);
+      } while (trees.is_looking());
+      const auto told = trees.take_events();
+      return std::ranges::find(told, file, &FileEvent::path) != told.end();
+    };
+    trees.set_tops({{top_, {}}});
+    if (!tells(top_ / "file")) return 3;
+    const auto unwatched = trees.unwatched();
+    if (unwatched.size() != 1 || unwatched[0].folder.parent_path() != top_) return 4;
+    std::filesystem::create_directories(top_ / "own/a/b/c");
+    if (!tells(top_ / "own/a/b/c/first") || !tells(top_ / "own/a/b/c/second")) return 5;
+
+    // There is room for the others' by and by, and then they are found.
+    for (int i = 0; i < 18; ++i) std::filesystem::remove(top_ / std::to_string(i));
+    tells(top_ / "file");
+    trees.retry();
+    if (!tells(top_ / "18/file") || !tells(top_ / "19/file") || !trees.unwatched().empty()) return 6;
+    return 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST_F(FolderTreesTest, ThePersonsFoldersAreLookedThroughBeforeOthers) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's folder";
+  make_others(top_, 10);
+  std::filesystem::create_directory(top_ / "mine");
+  write(top_ / "mine/file");
+  make_others(top_ / "old", 10);
+  trees_.read_queue();
+  trees_.look_on(0s);
+  EXPECT_THAT(trees_.take_events(), ElementsAre(FileEvent{FileEventKind::Created, top_ / "mine/file"}));
+  EXPECT_TRUE(trees_.is_looking());
+}
+
+TEST_F(FolderTreesTest, ALinkInTheWayLeadsNowhere) {
+  std::filesystem::create_directories(elsewhere_ / "other/b");
+  write(elsewhere_ / "other/b/private");
+  move_old_tree_in();
+  trees_.look_on(0s);  // "a", so "a/b" is next
+  std::filesystem::rename(top_ / "tree/a", elsewhere_ / "a");
+  std::filesystem::create_directory_symlink(elsewhere_ / "other", top_ / "tree/a");
+  EXPECT_THAT(news(),
+              testing::Not(testing::Contains(testing::Field(&FileEvent::path, top_ / "tree/a/b/private"))));
+  write(elsewhere_ / "other/b/private");
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(FolderTreesTest, AFolderWithVeryManyFilesTakesTurnsAndMayBeRenamedMeanwhile) {
+  constexpr std::size_t kFiles = 2500;
+  std::filesystem::create_directory(elsewhere_ / "large");
+  for (std::size_t i = 0; i < kFiles; ++i) write(elsewhere_ / "large" / std::to_string(i));
+  ahead = 3600;
+  news();
+  std::filesystem::rename(elsewhere_ / "large", top_ / "large");
+  trees_.read_queue();
+  trees_.look_on(0s);
+  std::set<std::filesystem::path> told;
+  for (const FileEvent& event : trees_.take_events()) told.insert(event.path.filename());
+  EXPECT_LT(told.size(), kFiles);
+  std::filesystem::rename(top_ / "large", top_ / "renamed");
+  for (const FileEvent& event : news()) {
+    if (event.path.parent_path() == top_ / "renamed") told.insert(event.path.filename());
+  }
+  EXPECT_EQ(told.size(), kFiles);
+}
+
+TEST_F(FolderTreesTest, FoldersThatWentUnnoticedLeaveTheirRoomToNewOnes) {
+  const int failed = apart([&] {
+    if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 12 << std::flush)) return 2;
+    FolderTrees trees = FolderTrees::open({}).value();
+    const auto look = [&] {
+      trees.read_queue();
+      while (trees.is_looking()) trees.look_on(1s);
+    };
+    for (const char* name : {"a", "b", "c", "d", "e"}) std::filesystem::create_directory(top_ / name);
+    trees.set_tops({{top_, {}}});
+    look();
+    overflow();
+    for (const char* name : {"a", "b", "c", "d", "e"}) {
+      std::filesystem::remove(top_ / name);
+      std::filesystem::create_directory(top_ / ("new-" + std::string(name)));
+    }
+    look();
+    trees.retry();
+    look();
+    return trees.unwatched().empty() ? 0 : 3;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST_F(FolderTreesTest, NoticesAnotherTopThoughAFolderInItHasNoWatch) {
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 4 << std::flush)) return 2;
