@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "engine/archive.h"
 #include "engine/path_rules.h"
+#include "platform/accounts.h"
 
 namespace monitors {
 
@@ -15,13 +16,6 @@ bool brings_content(platform::FileEventKind kind) {
   return kind != Removed && kind != RenamedFrom;
 }
 
-/// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have
-/// moved along with its folder, as the next event tells.
-bool may_be_plain_file(const std::filesystem::path& path) {
-  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return facts.ok() ? facts->is_regular : files::is_gone(facts.error());
-}
-
 }  // namespace
 
 void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
@@ -30,10 +24,20 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
       files_.folder_renamed(event.was, event.path);
       archives_.folder_renamed(event.was, event.path);
       renames_.lock_anyway()->emplace_back(event.was, event.path);
-    } else if (brings_content(event.kind) && may_be_plain_file(event.path)) {
-      queue_of(event.path).push(event.path, engine::quick_scan_wants(event.path));
+    } else if (brings_content(event.kind)) {
+      hear_of(event.path);
     }
   }
+}
+
+/// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have
+/// moved along with its folder, as the next event tells.
+void ChangedFiles::hear_of(const std::filesystem::path& file) {
+  const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
+  if (facts.ok() ? !facts->is_regular : !files::is_gone(facts.error())) return;
+  PathQueue& queue = queue_of(file);
+  if (!facts.ok() || platform::is_another_accounts(facts->owner)) queue.push_last(file);
+  else queue.push(file, engine::quick_scan_wants(file));
 }
 
 std::optional<platform::ToldUntil> ChangedFiles::scanned_until() {

@@ -40,6 +40,7 @@ class ChangedFiles {
   Renames take_renames() { return std::exchange(*renames_.lock_anyway(), {}); }
 
  private:
+  void hear_of(const std::filesystem::path& file);
   void end_watch();
 
   PathQueue files_;

@@ -6,10 +6,16 @@
 namespace monitors {
 
 void PathQueue::push(const std::string& path, bool is_program) {
+  add_to(is_program ? programs_ : rest_, path);
+}
+
+void PathQueue::push_last(const std::string& path) { add_to(others_, path); }
+
+void PathQueue::add_to(WaitingFiles& files, const std::string& path) {
   {
     const std::lock_guard lock(mutex_);
     if (closed_) return;
-    (is_program ? programs_ : rest_).add(path);
+    files.add(path);
   }
   changed_.notify_one();
 }
@@ -54,6 +60,7 @@ void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
     for (auto& [when, path] : later_) follow_folder(path, from, to);
     programs_.folder_renamed(from, to);
     rest_.folder_renamed(from, to);
+    others_.folder_renamed(from, to);
     for (std::string& path : just_taken_) {
       if (follow_folder(path, from, to)) rest_.add(path);
     }
@@ -99,8 +106,10 @@ std::optional<std::string> PathQueue::take() {
     path = std::move(first_.front());
     first_.pop_front();
   } else {
-    do path = programs_.empty() ? rest_.take() : programs_.take();
-    while (path && is_put_off(*path));
+    do {
+      WaitingFiles& files = !programs_.empty() ? programs_ : !rest_.empty() ? rest_ : others_;
+      path = files.take();
+    } while (path && is_put_off(*path));
   }
   if (!path) return path;
   in_hand_ = {*path, Moment::clock::now()};

@@ -22,6 +22,8 @@ class PathQueue {
   /// At the end; programs and scripts go before everything else. Nothing changes for a path that waits
   /// already.
   void push(const std::string& path, bool is_program);
+  /// The same for another account's file: after everything else, since somebody may make them by the million.
+  void push_last(const std::string& path);
   /// Before all others, also when it waits already.
   void push_first(const std::string& path);
   /// The same once this moment has come.
@@ -56,8 +58,11 @@ class PathQueue {
     bool has_changed = false;
   };
 
-  bool any_waits() const { return !first_.empty() || !programs_.empty() || !rest_.empty(); }
+  bool any_waits() const {
+    return !first_.empty() || !programs_.empty() || !rest_.empty() || !others_.empty();
+  }
   void begin_rest(Moment now);
+  void add_to(WaitingFiles& files, const std::string& path);
   bool is_put_off(const std::string& path);
   std::optional<std::string> take();
 
@@ -66,6 +71,7 @@ class PathQueue {
   std::deque<std::string> first_;
   WaitingFiles programs_;
   WaitingFiles rest_;
+  WaitingFiles others_;
   std::multimap<Moment, std::string> later_;
   std::deque<std::string> just_taken_;
   std::optional<InHand> in_hand_;

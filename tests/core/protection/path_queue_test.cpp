@@ -23,6 +23,7 @@ std::vector<std::string> take_all(PathQueue& queue) {
 
 TEST(PathQueue, GivesEveryPathOnceAndProgramsFirst) {
   PathQueue queue;
+  queue.push_last("/a/theirs");
   for (int i = 0; i < 10'000; ++i) queue.push("/a/text", false);
   queue.push("/b/program", true);
   queue.push("/a/text", false);
@@ -32,7 +33,8 @@ TEST(PathQueue, GivesEveryPathOnceAndProgramsFirst) {
   queue.push_first("/a/known");
   queue.push_later("/a/later", Moment::clock::now() + 1h);
   EXPECT_TRUE(queue.is_urgent());
-  EXPECT_THAT(take_all(queue), ElementsAre("/a/known", "/a/again", "/b/program", "/c/program", "/a/text"));
+  EXPECT_THAT(take_all(queue),
+              ElementsAre("/a/known", "/a/again", "/b/program", "/c/program", "/a/text", "/a/theirs"));
   EXPECT_FALSE(queue.is_urgent());
   queue.push("/a/text", false);
   EXPECT_THAT(take_all(queue), ElementsAre("/a/text"));
