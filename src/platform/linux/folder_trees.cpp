@@ -86,11 +86,12 @@ void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longes
   ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
 }
 
-void FolderTrees::read_queue() {
+bool FolderTrees::read_queue() {
   alignas(inotify_event) char buffer[64 * 1024];
   constexpr ssize_t kLongestEvent = sizeof(inotify_event) + NAME_MAX + 1;
   const auto end = std::chrono::steady_clock::now() + kLongestGulp;
-  while (std::chrono::steady_clock::now() < end) {
+  bool is_all = false;
+  while (!is_all && std::chrono::steady_clock::now() < end) {
     const times::Time before = times::now();
     const ssize_t size = ::read(queue_.number(), buffer, sizeof buffer);
     for (const char* next = buffer; next < buffer + size;) {
@@ -99,12 +100,11 @@ void FolderTrees::read_queue() {
       next += sizeof event + event.len;
     }
     // There was room for more, so that was all. What has come since waits for the next gulp.
-    if (size + kLongestEvent <= static_cast<ssize_t>(sizeof buffer)) {
-      if (!is_looking()) settled_ = before - kClockSlack;
-      break;
-    }
+    is_all = size + kLongestEvent <= static_cast<ssize_t>(sizeof buffer);
+    if (is_all && !is_looking()) settled_ = before - kClockSlack;
   }
   end_gulp();
+  return is_all;
 }
 
 void FolderTrees::handle(const inotify_event& event) {

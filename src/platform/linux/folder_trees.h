@@ -44,8 +44,8 @@ class FolderTrees {
 
   /// Waits until events wait in the queue, `wake_up` can be read or the time has passed.
   void wait(const OpenFile& wake_up, std::chrono::milliseconds longest);
-  /// Takes what waits in the queue.
-  void read_queue();
+  /// Takes what waits in the queue. False when there is more than can be taken at once.
+  bool read_queue();
 
   /// Whether folders wait to be looked through.
   bool is_looking() const { return !looks_.trees.empty() || !looks_at_others_.trees.empty(); }

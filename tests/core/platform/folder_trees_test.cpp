@@ -81,10 +81,11 @@ class FolderTreesTest : public testing::Test {
   }
 
   std::vector<FileEvent> news() {
-    do {
-      trees_.read_queue();
+    bool is_all = false;
+    while (!is_all || trees_.is_looking()) {
+      is_all = trees_.read_queue();
       trees_.look_on(1s);
-    } while (trees_.is_looking());
+    }
     return trees_.take_events();
   }
 
@@ -475,7 +476,7 @@ TEST_F(FolderTreesTest, FoldersThatWentUnnoticedLeaveTheirRoomToNewOnes) {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 12 << std::flush)) return 2;
     FolderTrees trees = FolderTrees::open({}).value();
     const auto look = [&] {
-      trees.read_queue();
+      while (!trees.read_queue()) continue;
       while (trees.is_looking()) trees.look_on(1s);
     };
     for (const char* name : {"a", "b", "c", "d", "e"}) std::filesystem::create_directory(top_ / name);
