@@ -1,10 +1,13 @@
 #include "platform/file_rights.h"
 
+#include <fcntl.h>
 #include <string_view>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <vector>
+
+#include "platform/held_folder.h"
 
 namespace platform {
 
@@ -28,8 +31,10 @@ void copy_attributes(const std::filesystem::path& from, const OpenFile& to) {
 }  // namespace
 
 void take_over_rights(const std::filesystem::path& from, const OpenFile& to) {
+  // Held, as its name may mean another file by the next call. Only a path can ask such a handle for marks.
+  const OpenFile held(::open(from.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
   struct stat old {};
-  if (::stat(from.c_str(), &old) != 0) return;
+  if (::fstat(held.number(), &old) != 0 || !S_ISREG(old.st_mode)) return;
   // Whoever may not give a file away may still share it with a group.
   const bool has_group =
       ::fchown(to.number(), old.st_uid, old.st_gid) == 0 || ::fchown(to.number(), -1, old.st_gid) == 0;
@@ -40,7 +45,7 @@ void take_over_rights(const std::filesystem::path& from, const OpenFile& to) {
     return;
   }
   ::fchmod(to.number(), mode);
-  copy_attributes(from, to);
+  copy_attributes(path_of(held), to);
 }
 
 }  // namespace platform
