@@ -39,6 +39,12 @@ std::optional<files::Facts> facts_of(const FilePlace& file) {
   return files::facts(file.path(), files::Links::Refuse).optional();
 }
 
+/// Whether the file that comes back may get the rights of the one in its place. Another account may have put
+/// its own there, to be let into what was closed to it.
+bool may_take_over(const platform::FileRights& rights, uint32_t own_account, uint32_t mode) {
+  return rights.owner == own_account || (rights.mode & ~mode) == 0;
+}
+
 /// `before` is what was known of the file when it was kept; nothing when there was none.
 Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& before,
                       const Restore& restore) {
@@ -49,8 +55,11 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
     TRY(files::remove(unfinished));
     const OpenFile target = TRY(files::create_new(unfinished));
     TRY(restore.write(target));
+    const Result<platform::FileRights> rights = platform::rights_of(place);
+    if (facts_of(file) != before) return has_changed();
     // Some disks refuse these, and the content matters more.
-    if (before) platform::take_over_rights(place, target);
+    if (rights.ok() && may_take_over(*rights, TRY(files::facts(target)).owner, restore.mode))
+      platform::give_rights(*rights, target);
     else files::set_mode(target, restore.mode & 0777).ignore();
     TRY(files::flush(target));
     if (facts_of(file) != before) return has_changed();

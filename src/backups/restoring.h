@@ -26,7 +26,8 @@ struct Restore {
   std::function<Result<NewVersion>(const platform::FilePlace& file)> keep;
   /// Writes the chosen version's content. What it wrote counts only once it succeeds.
   std::function<Result<>(const OpenFile& target)> write;
-  /// The permissions that a file gets which was gone.
+  /// The permissions that a file gets which was gone, or whose place another account's file has taken that
+  /// more people may read.
   uint32_t mode = 0600;
 };
 

@@ -282,6 +282,21 @@ TEST_F(BackupsInSharedFolders, AnothersLinkIsNeitherReadNorWrittenThrough) {
   EXPECT_EQ(files::read(plan_, 100).value(), "2");
 }
 
+TEST_F(BackupsInSharedFolders, AnothersFileInItsPlaceLetsNobodyReadWhatWasPrivate) {
+  fs::permissions(plan_, fs::perms(0600));
+  const uint32_t version = manager_.backup_keeping(plan_)->entry.version;
+  fs::remove(plan_);
+  put_file(plan_, "theirs");
+  fs::permissions(plan_, fs::perms(0666));
+  ASSERT_EQ(::chown(plan_.c_str(), 4321, 4321), 0);
+
+  manager_.restore(plan_, version, true).value();
+  const files::Facts restored = files::facts(plan_).value();
+  EXPECT_EQ(files::read(plan_, 100).value(), "2");
+  EXPECT_EQ(restored.owner, ::geteuid());
+  EXPECT_EQ(restored.mode, 0600u);
+}
+
 TEST_F(BackupsInSharedFolders, NobodyLeadsARestoreElsewhereByExchangingFoldersAndFiles) {
   std::jthread attacker([&](const std::stop_token& stop) {
     while (!stop.stop_requested()) {
