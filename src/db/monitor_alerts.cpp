@@ -1,6 +1,7 @@
 #include "base/logging.h"
 #include "base/times.h"
 #include "db/database.h"
+#include "db/findings.h"
 
 namespace db {
 

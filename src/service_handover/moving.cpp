@@ -4,6 +4,8 @@
 
 #include "base/logging.h"
 #include "base/text.h"
+#include "db/quarantine_items.h"
+#include "db/threat_log.h"
 #include "protection_service/batches.h"
 #include "protection_service/settings.h"
 #include "service_handover/answers.h"

@@ -8,6 +8,7 @@
 
 #include "base/locked.h"
 #include "db/database.h"
+#include "state/types.h"
 
 namespace monitors {
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <random>
 
+#include "db/quarantine_items.h"
 #include "harmful_files.h"
 #include "private_engines.h"
 #include "service_handover/following.h"
