@@ -10,6 +10,7 @@
 #include "protection_service/settings.h"
 #include "service_handover/answers.h"
 #include "service_handover/membership.h"
+#include "state/types.h"
 
 namespace service_handover {
 

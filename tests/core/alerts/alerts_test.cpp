@@ -9,6 +9,7 @@
 #include "fleet/console_changes.h"
 #include "private_store.h"
 #include "scripted_service.h"
+#include "state/types.h"
 
 namespace {
 
