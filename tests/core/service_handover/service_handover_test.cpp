@@ -4,6 +4,7 @@
 #include <random>
 
 #include "db/quarantine_items.h"
+#include "db/threat_log.h"
 #include "harmful_files.h"
 #include "private_engines.h"
 #include "service_handover/following.h"
