@@ -13,7 +13,7 @@ namespace platform {
 class WayToFolder {
  public:
   WayToFolder(const std::filesystem::path& path, LinksOf followed, bool makes_missing)
-      : followed_(followed), makes_missing_(makes_missing) {
+      : begins_at_(path.is_absolute() ? "/" : "."), followed_(followed), makes_missing_(makes_missing) {
     go_on_with(path);
   }
 
@@ -39,7 +39,8 @@ class WayToFolder {
   static constexpr int kFollowsNothing = O_PATH | O_NOFOLLOW | O_CLOEXEC;
 
   Result<> begin() {
-    if (folder_.number() < 0) folder_ = TRY(files::opened(::open(".", O_PATH | O_DIRECTORY | O_CLOEXEC)));
+    if (folder_.number() < 0)
+      folder_ = TRY(files::opened(::open(begins_at_, O_PATH | O_DIRECTORY | O_CLOEXEC)));
     return {};
   }
 
@@ -94,6 +95,7 @@ class WayToFolder {
     return {};
   }
 
+  const char* const begins_at_;
   const LinksOf followed_;
   const bool makes_missing_;
   OpenFile folder_;
@@ -131,10 +133,23 @@ Result<FilePlace> make_place(const std::filesystem::path& file) {
   return WayToFolder(file, LinksOf::PersonAndRoot, true).to_the_last_name();
 }
 
+namespace {
+
+/// Where a file gets no second name, such as on a full disk: another account's quota must not protect what it
+/// has put there. Whatever takes the name within this last instant would go in its stead.
+Result<Removal> remove_in_its_place(const std::filesystem::path& place,
+                                    const std::function<bool(const files::Facts& found)>& is_meant) {
+  if (!is_meant(TRY(files::facts(place, files::Links::Refuse)))) return Removal::NotMeant;
+  TRY(files::remove(place));
+  return Removal::Removed;
+}
+
+}  // namespace
+
 Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name, const std::string& aside,
                                const std::function<bool(const files::Facts& found)>& is_meant) {
   const std::filesystem::path place = folder.at(name), taken = folder.at(aside);
-  TRY(files::rename(place, taken));
+  if (files::exists(taken) || !files::rename(place, taken).ok()) return remove_in_its_place(place, is_meant);
   const Result<files::Facts> found = files::facts(taken, files::Links::Refuse);
   const bool is_this = found.ok() && is_meant(*found);
   const Result<> removed = is_this ? files::remove(taken) : Result<>();
