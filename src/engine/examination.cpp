@@ -13,6 +13,7 @@
 #include "engine/cache.h"
 #include "engine/path_rules.h"
 #include "engine/yara.h"
+#include "platform/unreadable_programs.h"
 
 namespace engine {
 
@@ -61,12 +62,21 @@ bool Examination::begin() {
 bool Examination::open() {
   result_.looked_at = times::now();
   Result<OpenFile> opened = files::open_regular(path_);
+  if (!opened.ok() && opened.error().system_error == EACCES) opened = open_unreadable();
   if (!opened.ok()) return false;
   file_ = std::move(opened).value();
   const Result<files::Facts> facts = files::facts(file_);
   if (!facts.ok() || facts->size > kLargestFile) return false;
   facts_ = *facts;
   return true;
+}
+
+/// Without a store nobody knows what is excluded, and must stay as it is.
+Result<OpenFile> Examination::open_unreadable() const {
+  if (with_.store == nullptr) return error::io(EACCES);
+  Result<OpenFile> opened = platform::open_unreadable_program(path_);
+  if (opened.ok()) logging::info("{} could be run but not read: its owner may read it now", path_.native());
+  return opened;
 }
 
 bool Examination::finds_digests() {

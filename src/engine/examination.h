@@ -18,7 +18,8 @@ class Examination {
  public:
   Examination(const std::filesystem::path& path, const Examiners& with) : path_(path), with_(with) {}
 
-  /// Opens the file. False when that was all: for one that is excluded, too large or can't be read.
+  /// Opens the file, also a program that its owner may only run. False when that was all: for one that is
+  /// excluded, too large or can't be read.
   bool begin();
 
   /// Whether the cache knows the digests.
@@ -45,6 +46,7 @@ class Examination {
   ByteSource source() const { return content_ ? ByteSource(*content_) : ByteSource(file_); }
 
   bool open();
+  Result<OpenFile> open_unreadable() const;
   bool may_keep_digests() const;
   bool is_unchanged() const;
   Result<hasher::FileHashes> read_whole();

@@ -45,9 +45,9 @@ struct WalkRules {
 };
 
 /// Adds every regular file below the root, or the root itself when it is a file; links below it are not
-/// followed, and what is mounted below it from no disk of this computer is left out. What can't be read is
-/// passed over. `go_on` is asked after each file and folder. Returns how many folders of developers' tools
-/// were skipped.
+/// followed, and what is mounted below it from no disk of this computer is left out. A folder that can't be
+/// read is passed over. `go_on` is asked after each file and folder. Returns how many folders of developers'
+/// tools were skipped.
 uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files,
               const std::function<bool()>& go_on);
 

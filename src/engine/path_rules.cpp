@@ -86,9 +86,10 @@ bool quick_scan_wants(std::string_view file_name, std::string_view first_bytes) 
 bool quick_scan_wants(const std::filesystem::path& file) {
   if (tells(extension_of(file.native()))) return quick_scan_wants(file.native(), "");
   const Result<OpenFile> opened = files::open_regular(file);
+  if (!opened.ok()) return !files::is_gone(opened.error());
   std::array<char, 4> first;
-  const std::size_t size = opened.ok() ? files::read_piece(*opened, first).value_or(0) : 0;
-  return quick_scan_wants(file.native(), {first.data(), size});
+  const Result<std::size_t> size = files::read_piece(*opened, first);
+  return !size.ok() || quick_scan_wants(file.native(), {first.data(), *size});
 }
 
 bool is_operating_system_path(std::string_view path) {

@@ -25,7 +25,9 @@ class YaraEngine;
 /// What a file is examined with. Whatever is missing is passed over.
 struct Examiners {
   FileHashCache* cache = nullptr;
-  db::Database* store = nullptr;  ///< for what the person excluded or trusts
+  /// For what the person excluded or trusts. Only with it, a program that its owner may run but not read gets
+  /// that right back.
+  db::Database* store = nullptr;
   const YaraEngine* rules = nullptr;
   const AiEngine* classifier = nullptr;
   plugin::Engines engines = plugin::registered();

@@ -47,6 +47,17 @@ test("brings an old store up to date once, and keeps what is in it", async (t) =
   assert.match(String(columns), /status,not_checked,unchanged,skipped_folders/);
 });
 
+test("gaming mode can be switched, and stays as it was at the next start", async (t) => {
+  const home = privateHome(t);
+  for (const enabled of [true, false]) {
+    const driver = await Driver.start(home);
+    assert.equal(await driver.result("get_gaming_mode"), !enabled);
+    await driver.result("set_gaming_mode", { enabled });
+    assert.equal(await driver.result("get_gaming_mode"), enabled);
+    await driver.end();
+  }
+});
+
 test("a hundred waiting commands hold nobody up, and end with the input", async (t) => {
   const driver = await Driver.start(privateHome(t));
   for (let i = 0; i < 100; i++) driver.send({ id: `wait ${i}`, command: "wait", args: { milliseconds: 600_000 } });

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { chmodSync, existsSync, readFileSync, readdirSync, statSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, statSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
@@ -86,6 +86,25 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   ]);
   assert.equal((await person.driver.call("open_folder", { kind: "detection", id: idOf(tool) })).error, "That is not a folder on this computer.");
   assert.equal((await person.driver.call("delete_detection_file", { id: second.threats[0].id })).error, "Only a file on this computer's own drives is deleted from here.");
+});
+
+test("known malware that may be run but not read is found as it arrives, and by a quick scan", async (t) => {
+  const person = new Person(t);
+  const unreadable = (path) => {
+    const file = person.file(path, eicar);
+    chmodSync(file, 0o111);
+    return file;
+  };
+  mkdirSync(join(person.home, "Downloads"));
+  const old = unreadable(".local/bin/old");
+  // As a plain account: whoever may read every file has nothing to mend.
+  person.driver = await Driver.start(person.home, noCloud, 'exec setpriv --bounding-set=-all --inh-caps=-all "$0"');
+  const scan = await person.quickScan();
+  assert.deepEqual([scan.quarantined_ids.length, scan.not_checked, existsSync(old)], [1, 0, false]);
+
+  const arrived = join(person.home, "Downloads/new");
+  renameSync(unreadable("new"), arrived);
+  await until("real-time protection was there", () => !existsSync(arrived));
 });
 
 test("a folder that a link leads to has one name, for scans, real-time protection and exclusions", async (t) => {

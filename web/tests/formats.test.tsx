@@ -6,8 +6,8 @@ import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";
 import { showSize } from "../src/formats/numbers";
 import { folderOf, partsOf, showName } from "../src/formats/paths";
-import { ReleaseNotes } from "../src/formats/ReleaseNotes";
 import { isNewer } from "../src/formats/version";
+import { ReleaseNotes } from "../src/parts/ReleaseNotes";
 
 process.env.TZ = "America/New_York";
 

@@ -43,6 +43,22 @@ test("a refused choice goes back and says why below itself", async () => {
   expect(screen.getByRole("alert").textContent).toBe("set_autostart_enabled is not there");
 });
 
+test("gaming mode is switched, and goes back when the core refuses", async () => {
+  const core = fakeCore({ ...others, get_settings: {}, get_gaming_mode: false, set_gaming_mode: null });
+  await act(async () => void render(<SettingsPage />));
+  const gamingMode = screen.getByRole<HTMLInputElement>("switch", { name: "Gaming mode" });
+
+  await userEvent.click(gamingMode);
+  expect(core.callsOf("set_gaming_mode")[0]!.args).toEqual({ enabled: true });
+  expect(gamingMode.checked).toBe(true);
+
+  core.answers.get_gaming_mode = true;
+  delete core.answers.set_gaming_mode;
+  await userEvent.click(gamingMode);
+  expect(gamingMode.checked).toBe(true);
+  expect(screen.getByText("set_gaming_mode is not there")).toBeTruthy();
+});
+
 test("a schedule is saved whole, and a refused one goes back", async () => {
   const core = fakeCore({ ...others, get_settings: {}, set_scan_schedule: null });
   await act(async () => void render(<SettingsPage />));

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "platform/linux/folder_trees.h"
+#include "platform/unreadable_programs.h"
 
 /// How FolderTrees looks through folders: at first, and wherever no event tells what happened.
 namespace platform {
@@ -25,6 +26,14 @@ constexpr auto kToldLater = std::chrono::seconds(20);
 bool changed_since(const std::string& path, times::Time since) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   return facts.ok() && facts->changed >= since;
+}
+
+/// Whoever scans a program of the person's can read it in any case.
+bool is_closed_to_us(const std::string& path) {
+  constexpr int kItself = AT_EACCESS | AT_SYMLINK_NOFOLLOW;
+  if (::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) == 0 || errno != EACCES) return false;
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return !facts.ok() || !is_unreadable_program(*facts);
 }
 
 AppError watch_error(int system_error) {
@@ -219,9 +228,7 @@ void FolderTrees::retry() {
 
 void FolderTrees::note_if_closed_to_us(const std::string& path) {
   constexpr std::size_t kMost = 10'000;
-  constexpr int kItself = AT_EACCESS | AT_SYMLINK_NOFOLLOW;
-  const bool is_closed = ::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) != 0 && errno == EACCES;
-  if (is_closed && closed_to_us_.size() < kMost) closed_to_us_.insert(path);
+  if (is_closed_to_us(path) && closed_to_us_.size() < kMost) closed_to_us_.insert(path);
 }
 
 /// What was unpacked or copied with an administrator's rights is often given to the person only afterwards.

@@ -1,13 +1,39 @@
 #include "platform/held_folder.h"
 
 #include <cerrno>
+#include <cstdio>
 #include <deque>
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <linux/openat2.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace platform {
+
+namespace {
+
+Result<OpenFile> open_below(const OpenFile& folder, const std::filesystem::path& way, uint64_t flags) {
+  open_how how{};
+  how.flags = O_PATH | O_CLOEXEC | flags;
+  how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS | RESOLVE_NO_XDEV;
+  return files::opened(
+      static_cast<int>(::syscall(SYS_openat2, folder.number(), way.c_str(), &how, sizeof how)));
+}
+
+/// Gives a file its name back, unless something else has it by now.
+bool give_back(const std::filesystem::path& from, const std::filesystem::path& to) {
+  if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+  return errno == EINVAL && files::rename_new(from, to).ok();  // not every disk can do this at once
+}
+
+}  // namespace
+
+std::filesystem::path path_of(const OpenFile& file) {
+  // "self" would be another process to one that is started.
+  return "/proc/" + std::to_string(::getpid()) + "/fd/" + std::to_string(file.number());
+}
 
 /// The way to a folder, gone step by step: each step starts at a folder that is held.
 class WayToFolder {
@@ -50,8 +76,8 @@ class WayToFolder {
     const std::filesystem::path names = path.relative_path();
     auto first = ahead_.begin();
     for (const std::filesystem::path& name : names) {
-      if (name.empty() || name == ".") continue;
-      first = std::next(ahead_.insert(first, name.native()));
+      // One that ends with "/" names a folder, as the system has it.
+      first = std::next(ahead_.insert(first, name.empty() ? "." : name.native()));
     }
   }
 
@@ -112,9 +138,15 @@ Result<HeldFolder> HeldFolder::open_or_make(const std::filesystem::path& folder,
   return WayToFolder(folder, followed, true).to_the_end();
 }
 
-std::filesystem::path HeldFolder::itself() const {
-  return "/proc/self/fd/" + std::to_string(folder_.number());
+Result<HeldFolder> HeldFolder::below(const std::filesystem::path& way) const {
+  return HeldFolder(TRY(open_below(folder_, way, O_DIRECTORY)));
 }
+
+Result<OpenFile> HeldFolder::find(const std::filesystem::path& way) const {
+  return open_below(folder_, way, 0);
+}
+
+std::filesystem::path HeldFolder::itself() const { return path_of(folder_); }
 
 std::filesystem::path HeldFolder::at(const std::string& name) const { return itself() / name; }
 
@@ -154,7 +186,7 @@ Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name
   const bool is_this = found.ok() && is_meant(*found);
   const Result<> removed = is_this ? files::remove(taken) : Result<>();
   if (is_this && removed.ok()) return Removal::Removed;
-  const bool is_back = files::rename_new(taken, place).ok();
+  const bool is_back = give_back(taken, place);
   if (!removed.ok()) return removed.error();
   return is_back ? Removal::NotMeant : Removal::Displaced;
 }

@@ -15,6 +15,7 @@
 #include "private_folder.h"
 #include "quarantine/quarantine.h"
 #include "test_clock.h"
+#include "without_privileges.h"
 #include "zip_fixture.h"
 
 namespace {
@@ -127,6 +128,26 @@ TEST_F(ScanRun, LooksAtAFileOnceHoweverManyPlacesHoldIt) {
   engine::run_scan({"custom", places}, services_, begin("custom"));
   EXPECT_EQ(now().files_scanned, 2u);
   EXPECT_THAT(now().threats, SizeIs(1));
+}
+
+TEST_F(ScanRun, ReadsAProgramThatMayOnlyBeRunAndCountsWhatElseItCantRead) {
+  using std::filesystem::perms;
+  const WithoutPrivileges as_anybody;
+  std::filesystem::create_directory(files_ / "excluded");
+  store_->exclude_folder((files_ / "excluded").native()).value();
+  const auto mode_of = [](const std::string& file) { return std::filesystem::status(file).permissions(); };
+  const auto harmful = write("program", eicar()), excluded = write("excluded/program", eicar());
+  const auto closed = write("closed", "");
+  for (const auto& file : {harmful, excluded}) std::filesystem::permissions(file, perms(0111));
+  std::filesystem::permissions(closed, perms::none);
+
+  scan("quick");
+  EXPECT_THAT(quarantined_, ElementsAre(harmful));
+  EXPECT_EQ(mode_of(harmful), perms(0511)) << "or it could not be quarantined";
+  EXPECT_TRUE(engine::scan_file(excluded, {}).not_checked) << "without the store it may be excluded";
+  EXPECT_EQ(mode_of(excluded), perms(0111));
+  EXPECT_EQ(mode_of(closed), perms::none);
+  EXPECT_EQ(now().not_checked, 1u);
 }
 
 TEST_F(ScanRun, FindsAFolderAlsoWhenTooManyFilesAreOpen) {

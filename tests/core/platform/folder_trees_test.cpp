@@ -6,7 +6,6 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <linux/capability.h>
 #include <set>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
@@ -19,6 +18,7 @@
 #include "apart.h"
 #include "private_folder.h"
 #include "silent_computer.h"
+#include "without_privileges.h"
 
 namespace {
 
@@ -129,22 +129,6 @@ TEST_F(FolderTreesTest, TellsAFileOnceItIsClosedOrLinkedOrOpenForLong) {
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, top_ / "download"}));
 }
 
-/// While it lives, this thread may read only what others let it, whoever runs the tests.
-class WithoutPrivileges {
- public:
-  WithoutPrivileges() {
-    ::syscall(SYS_capget, &whose_, before_);
-    __user_cap_data_struct now[2] = {before_[0], before_[1]};
-    now[0].effective = now[1].effective = 0;
-    ::syscall(SYS_capset, &whose_, now);
-  }
-  ~WithoutPrivileges() { ::syscall(SYS_capset, &whose_, before_); }
-
- private:
-  __user_cap_header_struct whose_{_LINUX_CAPABILITY_VERSION_3, 0};
-  __user_cap_data_struct before_[2] = {};
-};
-
 TEST_F(FolderTreesTest, TellsWhatMayBeReadOnlyLater) {
   using std::filesystem::perms;
   const WithoutPrivileges as_anybody;
@@ -163,6 +147,21 @@ TEST_F(FolderTreesTest, TellsWhatMayBeReadOnlyLater) {
                                            FileEvent{FileEventKind::Created, top_ / "file"}));
   write(folder / "later");
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Created, folder / "later"}));
+  trees_.retry();
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(FolderTreesTest, TellsWhatMayBeRunOnlyLater) {
+  using std::filesystem::perms;
+  const WithoutPrivileges as_anybody;
+  const auto program = top_ / "program";
+  write(program);
+  std::filesystem::permissions(program, perms::none);
+  const auto is_told = ElementsAre(FileEvent{FileEventKind::Created, program});
+  EXPECT_THAT(news(), is_told);
+  std::filesystem::permissions(program, perms::owner_exec);
+  trees_.retry();
+  EXPECT_THAT(news(), is_told) << "though nobody may read it";
   trees_.retry();
   EXPECT_THAT(news(), IsEmpty());
 }

@@ -1,6 +1,6 @@
-import { createStore } from "../stores/store";
 import { invoke } from "./call";
 import type { PlatformInfo } from "./features/app";
+import { createStore } from "./store";
 
 const assumed: PlatformInfo = { os: "windows", arch: "x86_64" };
 

@@ -1,5 +1,5 @@
 import type { AnchorHTMLAttributes } from "react";
-import { createStore, useStore } from "../stores/store";
+import { createStore, useStore } from "./store";
 
 /** Where the window is: the path of the page's address. */
 const place = createStore({ path: location.pathname }, () => ({}));

@@ -1,5 +1,5 @@
-import { createStore } from "../stores/store";
 import { listen } from "./call";
+import { createStore } from "./store";
 
 const STILL_AFTER_MS = 60_000;
 const INPUTS = ["pointermove", "pointerdown", "keydown", "wheel", "touchstart"];

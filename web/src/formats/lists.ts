@@ -1,8 +1,12 @@
 import { showName } from "./paths";
 
-/** "Downloads, Desktop and Documents". Joined by hand: the window would wait for the language data of Intl.ListFormat. */
+/** "Downloads, Desktop and Documents" */
 export function showList(names: string[]): string {
-  const shown = names.map(showName);
-  const last = shown.pop() ?? "";
-  return shown.length > 0 ? `${shown.join(", ")} and ${last}` : last;
+  return joinWithAnd(names.map(showName));
+}
+
+/** By hand: the window would wait for the language data of Intl.ListFormat. */
+export function joinWithAnd(texts: string[]): string {
+  const last = texts.at(-1) ?? "";
+  return texts.length > 1 ? `${texts.slice(0, -1).join(", ")} and ${last}` : last;
 }

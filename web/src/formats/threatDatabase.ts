@@ -1,8 +1,12 @@
-import type { ProtectionState } from "../stores/protection";
 import { isDate, showAge } from "./dates";
 import { showCount } from "./numbers";
 
-type Facts = Pick<ProtectionState, "knownThreats" | "definitionVersion" | "lastDefinitionUpdate">;
+/** What is known of the cloud service's threat database. */
+interface Facts {
+  knownThreats: number | null;
+  definitionVersion: string;
+  lastDefinitionUpdate: string;
+}
 
 /** "4,812,377 known threats"; null before the first answer of the cloud service. */
 export function showKnownThreats({ knownThreats, definitionVersion }: Facts): string | null {

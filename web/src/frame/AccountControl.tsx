@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import type { UserProfile } from "../core/features/signIn";
+import { useStore } from "../core/store";
 import { whileVisible } from "../core/whileVisible";
 import { ErrorText } from "../parts/ErrorText";
 import { firstClick } from "../parts/firstClick";
 import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";
-import { useStore } from "../stores/store";
 
 const LOOK_AGAIN_EVERY_MS = 300_000;
 

@@ -1,7 +1,7 @@
+import { useStore } from "../core/store";
 import { Dated } from "../parts/Dated";
 import { Dialog } from "../parts/Dialog";
 import { confirmation } from "../stores/confirmation";
-import { useStore } from "../stores/store";
 
 /** Shows the question that confirmation.ask() was given. */
 export function ConfirmationDialog() {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
+import { useStore } from "../core/store";
 import { whileVisible } from "../core/whileVisible";
 import { showName } from "../formats/paths";
 import { Icon } from "../parts/Icon";
 import { networkCutoff } from "../stores/networkCutoff";
-import { useStore } from "../stores/store";
 import { CutoffDialog } from "./CutoffDialog";
 
 const ASK_EVERY_MS = 5000;

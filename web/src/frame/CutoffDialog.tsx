@@ -1,12 +1,12 @@
 import { useEffect, useId, useState, type FormEvent } from "react";
 import { invoke } from "../core/call";
 import type { NetworkCutoff } from "../core/features/networkCutoff";
+import { useStore } from "../core/store";
 import { isDate, showDateAndTime, showTime } from "../formats/dates";
 import { showName } from "../formats/paths";
 import { ErrorText } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
 import { networkCutoff } from "../stores/networkCutoff";
-import { useStore } from "../stores/store";
 
 interface Props {
   status: NetworkCutoff;

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import type { Invitation } from "../core/features/fleet";
+import { useStore } from "../core/store";
 import { showName } from "../formats/paths";
 import { ErrorLine } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
 import { account } from "../stores/account";
 import { fleet, membership } from "../stores/fleet";
-import { useStore } from "../stores/store";
 
 const ASK_AGAIN_MS = 3000;
 const ASK_AT_MOST = 10;

@@ -1,12 +1,12 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { invoke, listen } from "../core/call";
 import { goTo, usePath } from "../core/router";
+import { useStore } from "../core/store";
 import { whileVisible } from "../core/whileVisible";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
 import { quickFixRequest } from "../stores/quickFixes";
-import { useStore } from "../stores/store";
 import { updates } from "../stores/updates";
 import { ConfirmationDialog } from "./ConfirmationDialog";
 import { CutoffBanner } from "./CutoffBanner";

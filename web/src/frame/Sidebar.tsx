@@ -1,14 +1,14 @@
 import { platform } from "../core/platform";
 import { Link, usePath } from "../core/router";
+import { useStore } from "../core/store";
 import { useMedia } from "../core/useMedia";
 import { Dial } from "../parts/Dial";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
 import { protection } from "../stores/protection";
-import { useStore } from "../stores/store";
+import { nextStep, STATUS } from "../stores/protectionStatus";
 import { updates } from "../stores/updates";
 import { destinations, NUMBERED_PAGES } from "./navigation";
-import { nextStep, STATUS } from "./status";
 
 /** Below it a page beside the open sidebar would be narrower than in the smallest window. */
 const NARROW = "(max-width: 880px)";

@@ -1,15 +1,15 @@
 import { useEffect, useState } from "react";
 import { askWindow, invoke } from "../core/call";
 import { platform } from "../core/platform";
+import { useStore } from "../core/store";
 import { membershipOf } from "../formats/company";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
-import { useStore } from "../stores/store";
+import { STATUS } from "../stores/protectionStatus";
 import { AccountControl } from "./AccountControl";
 import { dragArea } from "./dragArea";
-import { STATUS } from "./status";
 
 /** The bar at the top: it says how things stand, and moves the window. */
 export function TitleBar() {

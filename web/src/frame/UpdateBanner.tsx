@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { Link } from "../core/router";
+import { useStore } from "../core/store";
 import { DownloadProgress } from "../parts/DownloadProgress";
 import { ErrorText } from "../parts/ErrorText";
 import { Icon } from "../parts/Icon";
-import { useStore } from "../stores/store";
 import { updates, type UpdatesState } from "../stores/updates";
 
 /** What becomes of a newer version, and the one thing to do about it. */

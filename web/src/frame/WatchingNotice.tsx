@@ -1,9 +1,9 @@
 import { useState } from "react";
+import { useStore } from "../core/store";
 import { showCompany } from "../formats/company";
 import { ErrorLine } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
 import { fleet, membership } from "../stores/fleet";
-import { useStore } from "../stores/store";
 
 /** Tells once that the console sees the What's Watching page from now on. Nothing of it is sent before. */
 export function WatchingNotice() {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { goTo } from "../core/router";
-import { ReleaseNotes } from "../formats/ReleaseNotes";
+import { useStore } from "../core/store";
 import { ErrorText } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
-import { useStore } from "../stores/store";
+import { ReleaseNotes } from "../parts/ReleaseNotes";
 import { updates } from "../stores/updates";
 
 /** After an update: what has changed. */

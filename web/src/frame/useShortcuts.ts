@@ -3,8 +3,8 @@ import { goTo } from "../core/router";
 import { app } from "../stores/app";
 import { confirmation } from "../stores/confirmation";
 import { scan } from "../stores/scan";
+import { startScan } from "../stores/startScan";
 import { NUMBERED_PAGES } from "./navigation";
-import { startScan } from "./startScan";
 
 const TEXT_FIELDS = "textarea, input:not([type=checkbox], [type=radio], [type=button])";
 

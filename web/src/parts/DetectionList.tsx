@@ -1,10 +1,10 @@
 import { Fragment } from "react";
 import { Link } from "../core/router";
+import { useStore } from "../core/store";
 import { showDateAndTime } from "../formats/dates";
 import { tellDetections } from "../formats/detections";
 import { nameOf, showName } from "../formats/paths";
 import type { DetectionHistory } from "../stores/detections";
-import { useStore } from "../stores/store";
 import { Answered } from "./Answered";
 import { LongList } from "./LongList";
 

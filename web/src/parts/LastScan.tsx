@@ -1,8 +1,8 @@
 import type { ScanHistoryEntry } from "../core/features/scans";
+import { useStore } from "../core/store";
 import { showAge } from "../formats/dates";
 import { counted } from "../formats/numbers";
 import { fullScanIsDue, lastScan, scanHistory } from "../stores/scanHistory";
-import { useStore } from "../stores/store";
 
 /** A sentence on the last scan, and on a full one that is due. Nothing before the history has come. */
 export function LastScan() {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ScanHistoryEntry } from "../core/features/scans";
+import { useStore } from "../core/store";
 import { scanHistory } from "../stores/scanHistory";
-import { useStore } from "../stores/store";
 import { Answered } from "./Answered";
 
 /** Shows past scans, newest first, and says so when there are none. */

@@ -1,10 +1,10 @@
 import type { QuarantineItem } from "../core/features/quarantine";
+import { useStore } from "../core/store";
 import { showDate } from "../formats/dates";
 import { showSize } from "../formats/numbers";
 import { folderOf, nameOf, showName } from "../formats/paths";
 import { confirmation } from "../stores/confirmation";
 import { quarantine } from "../stores/quarantine";
-import { useStore } from "../stores/store";
 import { FileRecord } from "./FileRecord";
 import { Menu } from "./Menu";
 import { useFolder } from "./useOpening";

@@ -1,5 +1,5 @@
+import { useStore } from "../core/store";
 import { protection } from "../stores/protection";
-import { useStore } from "../stores/store";
 import { ErrorText } from "./ErrorText";
 
 /** Why the protection's status could not be read, and that the shown one is old. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
+import { useStore } from "../core/store";
 import { showFeedAge, showKnownThreats } from "../formats/threatDatabase";
 import { protection } from "../stores/protection";
-import { useStore } from "../stores/store";
 import { ErrorText } from "./ErrorText";
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
+import { useStore } from "../core/store";
 import { moduleCoverage } from "../stores/moduleCoverage";
 import { protection } from "../stores/protection";
-import { useStore } from "../stores/store";
 
 /** What the modules watch, asked again when a module or the number of findings changes. */
 export function useModuleCoverage() {

@@ -1,7 +1,7 @@
 import { errorText, invoke } from "../core/call";
 import type { UserProfile } from "../core/features/signIn";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
-import { createStore } from "./store";
 
 export interface AccountState {
   isAuthenticated: boolean;

@@ -1,6 +1,6 @@
 import { errorText } from "../core/call";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
-import { createStore } from "./store";
 
 export interface Answer<Value> {
   /** The last good answer; null before the first one. */

@@ -1,6 +1,7 @@
 import { invoke } from "../core/call";
-import type { AppStats, SystemHealth } from "../core/features/app";
-import { createStore } from "./store";
+import type { AppStats } from "../core/features/app";
+import type { SystemHealth } from "../core/features/performance";
+import { createStore } from "../core/store";
 
 export const THEMES = ["light", "dark", "system"] as const;
 export type Theme = (typeof THEMES)[number];

@@ -1,6 +1,6 @@
 import { invoke } from "../core/call";
+import { createStore } from "../core/store";
 import { createAnswer } from "./answer";
-import { createStore } from "./store";
 
 /** The kept versions of files, and their figures. */
 export const backups = createAnswer(async () => {

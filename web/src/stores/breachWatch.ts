@@ -1,7 +1,7 @@
 import { errorText, invoke } from "../core/call";
 import type { BreachStatus } from "../core/features/breaches";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
-import { createStore } from "./store";
 
 export interface BreachWatch {
   /** The last good answer; null before the first one. */

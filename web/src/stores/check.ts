@@ -1,5 +1,5 @@
 import { errorText } from "../core/call";
-import { createStore } from "./store";
+import { createStore } from "../core/store";
 
 export interface Check<Value> {
   /** The last good answer; null before the first one. */

@@ -8,8 +8,8 @@ import type {
   LargeFiles,
   ListedFile,
 } from "../core/features/cleanup";
+import { createStore, type Store } from "../core/store";
 import { tellMoved, tellNotMoved, type Moved } from "../formats/fileSearches";
-import { createStore, type Store } from "./store";
 
 export interface FileSearch<Found> {
   running: boolean;

@@ -1,7 +1,7 @@
 import { invoke } from "../core/call";
 import type { Invitation } from "../core/features/fleet";
+import { createStore } from "../core/store";
 import { createAnswer } from "./answer";
-import { createStore } from "./store";
 
 /** Whether this computer is in a company, and how it stands there. `refused` says why the last action failed. */
 export const fleet = createAnswer(() => invoke("fleet_status"));

@@ -1,9 +1,9 @@
 import { errorText, invoke } from "../core/call";
 import type { FindingSummary } from "../core/features/findings";
 import type { ModuleStatus, OverallStatus, ProtectionStatus } from "../core/features/protection";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
 import { confirmation } from "./confirmation";
-import { createStore } from "./store";
 
 export interface ProtectionState {
   overallStatus: OverallStatus;

@@ -1,8 +1,8 @@
 import { errorText, invoke } from "../core/call";
 import type { QuarantineItem } from "../core/features/quarantine";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
 import { protection } from "./protection";
-import { createStore } from "./store";
 
 export interface QuarantineState {
   /** Newest first. */

@@ -1,7 +1,7 @@
 import { invoke, listen } from "../core/call";
 import type { QuickFix } from "../core/features/performance";
 import { goTo } from "../core/router";
-import { createStore } from "./store";
+import { createStore } from "../core/store";
 
 /** In their order, with their names. */
 export const QUICK_FIXES: Record<QuickFix, string> = {

@@ -1,5 +1,6 @@
 import { errorText, invoke } from "../core/call";
 import type { ScanProgress, ScanStatus, ScanType } from "../core/features/scans";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
 import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
@@ -7,7 +8,6 @@ import { quarantine } from "./quarantine";
 import { decided, findingsOf, type Decisions, type Finding } from "./scanFindings";
 import { notifyOfScan } from "./scanNotification";
 import { pollScan } from "./scanPolling";
-import { createStore } from "./store";
 
 export interface ScanResult {
   scanType: ScanType | null;

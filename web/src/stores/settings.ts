@@ -1,6 +1,6 @@
 import { errorText, invoke } from "../core/call";
+import { createStore } from "../core/store";
 import { Changes } from "./changes";
-import { createStore } from "./store";
 
 export interface SettingsState {
   /** Every stored setting: its key and its text. One that was never set is absent. */

@@ -1,6 +1,6 @@
 import { errorText, invoke, listen } from "../core/call";
 import type { ReleaseNote, UpdateStatus } from "../core/features/updates";
-import { createStore } from "./store";
+import { createStore } from "../core/store";
 
 export interface UpdatesState {
   /** Null until it is known. */

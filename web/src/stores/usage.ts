@@ -1,6 +1,6 @@
 import { errorText, invoke } from "../core/call";
 import type { BatteryView, Period, UsageReport, UsageStatus } from "../core/features/usage";
-import { createStore } from "./store";
+import { createStore } from "../core/store";
 
 export interface Usage {
   status: UsageStatus | null;

@@ -1,8 +1,8 @@
 import { errorText, invoke } from "../core/call";
 import type { Leftover, RemovedItem, Removing, Watcher, WatchReport } from "../core/features/watching";
+import { createStore } from "../core/store";
 import { showName } from "../formats/paths";
 import { Changes } from "./changes";
-import { createStore } from "./store";
 
 /** What came of a removal: a sentence, and what stayed. */
 export interface Outcome {

@@ -37,20 +37,6 @@ export interface AppStats {
   files_monitored: number;
 }
 
-export interface SystemHealth {
-  cpu_usage: number;
-  cpu_window_secs: number;
-  memory_usage: number;
-  memory_total_gb: number;
-  memory_used_gb: number;
-  disk_usage: number;
-  disk_total_gb: number;
-  disk_used_gb: number;
-  disk_drive: string;
-  disk_total_bytes: number;
-  disk_used_bytes: number;
-}
-
 /** What lists things whose folder can be opened. */
 export type ListedKind =
   | "backup"
@@ -75,7 +61,6 @@ export interface AppCommands {
   get_app_version(): string;
   get_app_stats(): AppStats;
   get_activity_log(args: { limit: number }): ActivityEntry[];
-  get_system_health(): SystemHealth;
 }
 
 declare module "../call" {

@@ -1,3 +1,18 @@
+/** How busy and how full the computer is. */
+export interface SystemHealth {
+  cpu_usage: number;
+  cpu_window_secs: number;
+  memory_usage: number;
+  memory_total_gb: number;
+  memory_used_gb: number;
+  disk_usage: number;
+  disk_total_gb: number;
+  disk_used_gb: number;
+  disk_drive: string;
+  disk_total_bytes: number;
+  disk_used_bytes: number;
+}
+
 export interface MemoryInfo {
   total_bytes: number;
   used_bytes: number;
@@ -112,6 +127,7 @@ export interface BackupStatusInfo {
 }
 
 export interface PerformanceCommands {
+  get_system_health(): SystemHealth;
   get_memory_info(): MemoryInfo;
   diagnose_slowness(): SlownessDiagnostics;
   end_process(args: { pid: number; name: string; startedAt: number }): EndProcessOutcome;

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { activity } from "../../stores/activity";
 import { app } from "../../stores/app";
@@ -7,7 +8,6 @@ import { foundFiles } from "../../stores/foundFiles";
 import { protection } from "../../stores/protection";
 import { scan } from "../../stores/scan";
 import { scanHistory } from "../../stores/scanHistory";
-import { useStore } from "../../stores/store";
 import { LastScans } from "./LastScans";
 import { Modules } from "./Modules";
 import { OpenFindings } from "./OpenFindings";

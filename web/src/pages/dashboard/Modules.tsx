@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { Link } from "../../core/router";
+import { useStore } from "../../core/store";
 import { showList } from "../../formats/lists";
 import { showState } from "../../formats/modules";
 import { nameOf } from "../../formats/paths";
@@ -8,7 +9,6 @@ import { ErrorText } from "../../parts/ErrorText";
 import { Skeleton } from "../../parts/Skeleton";
 import { useModuleCoverage } from "../../parts/useModuleCoverage";
 import { protection } from "../../stores/protection";
-import { useStore } from "../../stores/store";
 
 /** The protection at a glance. */
 export function Modules() {

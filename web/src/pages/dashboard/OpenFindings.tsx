@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { FoundFile } from "../../core/features/findings";
+import { useStore } from "../../core/store";
 import { showFate, worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
 import { fileKey } from "../../formats/paths";
@@ -8,7 +9,6 @@ import { LongList } from "../../parts/LongList";
 import { WaitingFile } from "../../parts/WaitingFile";
 import { foundFiles } from "../../stores/foundFiles";
 import { protection } from "../../stores/protection";
-import { useStore } from "../../stores/store";
 
 const NONE: FoundFile[] = [];
 /** With more, the rest of the page would be out of reach. */

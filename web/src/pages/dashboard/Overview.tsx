@@ -1,14 +1,14 @@
 import { Link } from "../../core/router";
-import { startScan } from "../../frame/startScan";
-import { STATUS } from "../../frame/status";
+import { useStore } from "../../core/store";
 import { Dial } from "../../parts/Dial";
 import { LastScan } from "../../parts/LastScan";
 import { QuarantineAll } from "../../parts/QuarantineAll";
 import { StatusError } from "../../parts/StatusError";
 import { protection, type ProtectionState } from "../../stores/protection";
+import { STATUS } from "../../stores/protectionStatus";
 import { isRunning, scan, type ScanState } from "../../stores/scan";
 import { fullScanIsDue, scanHistory } from "../../stores/scanHistory";
-import { useStore } from "../../stores/store";
+import { startScan } from "../../stores/startScan";
 import { tellStatus } from "./sentences";
 
 /** How the computer stands, and what to do next. */

@@ -1,6 +1,7 @@
 import type { ActivityEntry } from "../../core/features/app";
 import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
+import { useStore } from "../../core/store";
 import { showDeed } from "../../formats/activity";
 import { showDate } from "../../formats/dates";
 import { tellDetections } from "../../formats/detections";
@@ -8,7 +9,6 @@ import { folderOf, nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { activity } from "../../stores/activity";
 import { recentDetections } from "../../stores/detections";
-import { useStore } from "../../stores/store";
 
 const SHOWN = 5;
 const NONE: ActivityEntry[] = [];

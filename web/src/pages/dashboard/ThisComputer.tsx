@@ -1,7 +1,7 @@
 import { useEffect } from "react";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { app } from "../../stores/app";
-import { useStore } from "../../stores/store";
 
 /** Often enough for the core to measure the processor over all of the time in between. */
 const ASK_EVERY_MS = 10_000;

@@ -1,6 +1,6 @@
+import { useStore } from "../../core/store";
 import { showCount } from "../../formats/numbers";
 import { app } from "../../stores/app";
-import { useStore } from "../../stores/store";
 
 /** What the program has done since it was installed. */
 export function Totals() {

@@ -1,7 +1,7 @@
 import { REVIEWS } from "../../formats/detections";
 import { tellMissing } from "../../formats/modules";
-import { nextStep } from "../../frame/status";
 import type { ProtectionState } from "../../stores/protection";
+import { nextStep } from "../../stores/protectionStatus";
 
 /** The news of the Dashboard: one sentence on how the computer stands, and what is behind it. */
 export function tellStatus(state: ProtectionState): { title: string; text: string } {

@@ -1,11 +1,11 @@
 import { useEffect } from "react";
 import { invoke } from "../../core/call";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { useOpening } from "../../parts/useOpening";
 import { firewall } from "../../stores/firewall";
-import { useStore } from "../../stores/store";
 
 /** Whoever changed it in System Settings comes back to this page. */
 const ASK_EVERY_MS = 5000;

@@ -1,6 +1,6 @@
 import type { Camera } from "../../core/features/deviceHealth";
+import { useStore } from "../../core/store";
 import { protection } from "../../stores/protection";
-import { useStore } from "../../stores/store";
 import { HealthSection } from "./HealthSection";
 
 export function CameraSection({ camera }: { camera: Camera }) {

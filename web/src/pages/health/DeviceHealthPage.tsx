@@ -2,13 +2,13 @@ import { useCallback, useEffect, useMemo, useState, type ReactNode } from "react
 import { errorText, invoke, listen } from "../../core/call";
 import type { DeviceHealth } from "../../core/features/deviceHealth";
 import type { HealthStatus } from "../../core/features/websiteCheck";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
 import { ErrorLine } from "../../parts/ErrorText";
 import { PageHead } from "../../parts/PageHead";
 import { Working } from "../../parts/Working";
 import { createAnswer } from "../../stores/answer";
-import { useStore } from "../../stores/store";
 import { BatterySection } from "./BatterySection";
 import { CameraSection } from "./CameraSection";
 import { DisksSection } from "./DisksSection";

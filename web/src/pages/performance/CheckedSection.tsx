@@ -1,8 +1,8 @@
 import { useState, type ReactNode } from "react";
+import { useStore } from "../../core/store";
 import { ErrorText } from "../../parts/ErrorText";
 import { Skeleton } from "../../parts/Skeleton";
 import type { Check, CheckStore } from "../../stores/check";
-import { useStore } from "../../stores/store";
 
 const ROW_HEIGHT = 32;
 

@@ -1,5 +1,6 @@
 import { invoke } from "../../core/call";
 import type { DriverInfo, DriverUpdates } from "../../core/features/performance";
+import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { ErrorText } from "../../parts/ErrorText";
@@ -8,7 +9,6 @@ import { Icon } from "../../parts/Icon";
 import { useOpening } from "../../parts/useOpening";
 import { Working } from "../../parts/Working";
 import { checks, driverUpdates } from "../../stores/performance";
-import { useStore } from "../../stores/store";
 import { CheckedSection } from "./CheckedSection";
 
 const OTHER = "Other devices";

@@ -1,5 +1,6 @@
 import { useId } from "react";
 import type { DuplicateGroup, ListedFile } from "../../core/features/cleanup";
+import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { freed, tellDuplicates } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
@@ -10,7 +11,6 @@ import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
 import { duplicateFiles, keptCopy } from "../../stores/fileSearches";
-import { useStore } from "../../stores/store";
 import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf } from "./SearchResult";
 
 /** The search for files with the same content. */

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { JunkCleaned, JunkSummary } from "../../core/features/cleanup";
+import { useStore } from "../../core/store";
 import { counted, showSize } from "../../formats/numbers";
 import { ErrorLine } from "../../parts/ErrorText";
 import { confirmation } from "../../stores/confirmation";
 import { checks } from "../../stores/performance";
-import { useStore } from "../../stores/store";
 import { CheckedSection } from "./CheckedSection";
 import { CleaningDialog, type Cleaning } from "./CleaningDialog";
 import { OutcomeNotice } from "./OutcomeNotice";

@@ -1,4 +1,5 @@
 import type { ListedFile } from "../../core/features/cleanup";
+import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { tellLargeFiles } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
@@ -9,7 +10,6 @@ import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
 import { largeFiles } from "../../stores/fileSearches";
-import { useStore } from "../../stores/store";
 import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf } from "./SearchResult";
 
 /** In megabytes. */

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
+import { useStore } from "../../core/store";
 import { steadyScroll } from "../../parts/steadyScroll";
 import { checkInWaves, checks } from "../../stores/performance";
-import { useStore } from "../../stores/store";
 import { Backups } from "./Backups";
 import { Browsers } from "./Browsers";
 import { Disks } from "./Disks";

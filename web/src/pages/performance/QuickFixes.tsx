@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { QuickFix, QuickFixOutcome, ShortcutSetting } from "../../core/features/performance";
+import { useStore } from "../../core/store";
 import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { confirmation, type Question } from "../../stores/confirmation";
 import { QUICK_FIXES, quickFixRequest } from "../../stores/quickFixes";
-import { useStore } from "../../stores/store";
 import { Shortcut } from "./Shortcut";
 
 interface Fix {

@@ -1,12 +1,12 @@
 import { useEffect, useState, type ReactNode } from "react";
 import type { EndProcessOutcome, SlownessDiagnostics } from "../../core/features/performance";
 import { livePoll } from "../../core/livePoll";
+import { useStore } from "../../core/store";
 import { tone } from "../../formats/load";
 import { Folded } from "../../parts/Folded";
 import { Icon } from "../../parts/Icon";
 import { Notice } from "../../parts/Notice";
 import { checks } from "../../stores/performance";
-import { useStore } from "../../stores/store";
 import { CheckedSection } from "./CheckedSection";
 import { Processes } from "./Processes";
 

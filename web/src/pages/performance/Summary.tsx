@@ -1,7 +1,7 @@
+import { useStore } from "../../core/store";
 import { counted, showSize } from "../../formats/numbers";
 import { Ruler } from "../../parts/Ruler";
 import { checks } from "../../stores/performance";
-import { useStore } from "../../stores/store";
 
 /** The figures that lead: how much is in use, what starts, and what could go. */
 export function Summary() {

@@ -1,12 +1,12 @@
 import { useEffect, useState, type ReactNode } from "react";
 import type { Breach } from "../../core/features/breaches";
+import { useStore } from "../../core/store";
 import { showDay } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorLine } from "../../parts/ErrorText";
 import { account } from "../../stores/account";
 import type { createBreachWatch } from "../../stores/breachWatch";
-import { useStore } from "../../stores/store";
 
 const QUESTION = "Is your email in a data breach?";
 

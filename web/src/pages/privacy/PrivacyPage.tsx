@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from "react";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { account } from "../../stores/account";
 import { createBreachWatch } from "../../stores/breachWatch";
-import { useStore } from "../../stores/store";
 import { BreachAnswer } from "./BreachAnswer";
 import { PasswordCheck } from "./PasswordCheck";
 import { Steps } from "./Steps";

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { Breach } from "../../core/features/breaches";
+import { useStore } from "../../core/store";
 import { ErrorText } from "../../parts/ErrorText";
 import type { createBreachWatch } from "../../stores/breachWatch";
 import { settings } from "../../stores/settings";
-import { useStore } from "../../stores/store";
 
 /** The setting that keeps what somebody has ticked, and which breaches they knew then. */
 const KEY = "breach_steps_done";

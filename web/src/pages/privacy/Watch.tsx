@@ -1,9 +1,9 @@
 import type { BreachStatus } from "../../core/features/breaches";
+import { useStore } from "../../core/store";
 import { readDate, showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
 import { ErrorText } from "../../parts/ErrorText";
 import type { createBreachWatch } from "../../stores/breachWatch";
-import { useStore } from "../../stores/store";
 
 /** The watch itself: for which address, how old its answer is, and a new check on request. */
 export function Watch({ watch }: { watch: ReturnType<typeof createBreachWatch> }) {

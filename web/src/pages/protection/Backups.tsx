@@ -1,5 +1,6 @@
 import { useEffect, useId, useState } from "react";
 import type { BackupEntry, BackupStats } from "../../core/features/backups";
+import { useStore } from "../../core/store";
 import { showCount, showSize } from "../../formats/numbers";
 import { ErrorLine, ErrorText } from "../../parts/ErrorText";
 import { Icon } from "../../parts/Icon";
@@ -7,7 +8,6 @@ import { LongList } from "../../parts/LongList";
 import { Notice } from "../../parts/Notice";
 import { Skeleton } from "../../parts/Skeleton";
 import { backups, backupWork } from "../../stores/backups";
-import { useStore } from "../../stores/store";
 import { BackUpFile } from "./BackUpFile";
 import { tellNotMoved, tellPlace } from "./backupSentences";
 import { KeptFile } from "./KeptFile";

@@ -1,10 +1,10 @@
 import { invoke } from "../../core/call";
+import { useStore } from "../../core/store";
 import { showList } from "../../formats/lists";
 import { ErrorText } from "../../parts/ErrorText";
 import { Notice } from "../../parts/Notice";
 import { useOpening } from "../../parts/useOpening";
 import { protection } from "../../stores/protection";
-import { useStore } from "../../stores/store";
 
 /** The folders that the system keeps the protection out of, and where people allow them. */
 export function BlockedFolders() {

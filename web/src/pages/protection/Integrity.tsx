@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import type { IntegrityReport } from "../../core/features/protection";
+import { useStore } from "../../core/store";
 import { showCount } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorLine } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { integrity } from "../../stores/integrity";
-import { useStore } from "../../stores/store";
 
 /** Whether the program's own files are as they were installed. */
 export function Integrity() {

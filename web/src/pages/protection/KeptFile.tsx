@@ -1,5 +1,6 @@
 import { errorText, invoke } from "../../core/call";
 import type { BackupEntry, BackupStats } from "../../core/features/backups";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { showSize } from "../../formats/numbers";
 import { folderOf, showName } from "../../formats/paths";
@@ -9,7 +10,6 @@ import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
 import { backups, backupWork, type Told } from "../../stores/backups";
 import { confirmation } from "../../stores/confirmation";
-import { useStore } from "../../stores/store";
 import { askToDelete, askToRestore, askToRestoreAnyway, tellDeleted, tellRestored } from "./backupSentences";
 
 interface Props {

@@ -1,11 +1,11 @@
 import type { ModuleCoverage, ModuleStatus } from "../../core/features/protection";
+import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { Switch } from "../../parts/Switch";
 import { protection } from "../../stores/protection";
-import { useStore } from "../../stores/store";
 
 interface Props {
   module: ModuleStatus;

@@ -1,4 +1,5 @@
 import { platform } from "../../core/platform";
+import { useStore } from "../../core/store";
 import { showList } from "../../formats/lists";
 import { tellMissing } from "../../formats/modules";
 import { Answered } from "../../parts/Answered";
@@ -8,7 +9,6 @@ import { ThreatDatabase } from "../../parts/ThreatDatabase";
 import { useModuleCoverage } from "../../parts/useModuleCoverage";
 import { moduleCoverage } from "../../stores/moduleCoverage";
 import { DEFINITIONS, protection } from "../../stores/protection";
-import { useStore } from "../../stores/store";
 import { Backups } from "./Backups";
 import { BlockedFolders } from "./BlockedFolders";
 import { Integrity } from "./Integrity";

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { SetupCheck, SetupResult } from "../../core/features/setupChecks";
+import { useStore } from "../../core/store";
 import { counted, showCount } from "../../formats/numbers";
 import { ErrorLine } from "../../parts/ErrorText";
 import { Folded } from "../../parts/Folded";
 import { Tally, type Mark } from "../../parts/Tally";
 import { setupChecks } from "../../stores/setupChecks";
-import { useStore } from "../../stores/store";
 import { SetupCheckRow, type Fix } from "./SetupCheckRow";
 
 const MARKS: [SetupCheck["status"], Mark][] = [

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { REVIEWS } from "../../formats/detections";
 import { counted } from "../../formats/numbers";
@@ -13,7 +14,6 @@ import { ReviewRecord } from "../../parts/ReviewRecord";
 import { recentDetections } from "../../stores/detections";
 import { protection } from "../../stores/protection";
 import { quarantine } from "../../stores/quarantine";
-import { useStore } from "../../stores/store";
 
 const NONE: Detection[] = [];
 const LOOK_EVERY_MS = 15_000;

@@ -1,12 +1,12 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { goTo } from "../../core/router";
+import { useStore } from "../../core/store";
 import { nameOf } from "../../formats/paths";
 import { FileRecord } from "../../parts/FileRecord";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
 import { scan } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
-import { useStore } from "../../stores/store";
 
 interface Props {
   finding: Finding;

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { Link } from "../../core/router";
+import { useStore } from "../../core/store";
 import { showAge } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { scanName, showExtent, showNextRun, showRhythm } from "../../formats/scans";
@@ -10,7 +11,6 @@ import { protection } from "../../stores/protection";
 import { scan } from "../../stores/scan";
 import { fullScanIsDue, lastScan, scanHistory } from "../../stores/scanHistory";
 import { scanSchedule } from "../../stores/scanSchedule";
-import { useStore } from "../../stores/store";
 import { ScanHistory } from "./ScanHistory";
 import { ShowWaiting } from "./ShowWaiting";
 

@@ -1,3 +1,4 @@
+import { useStore } from "../../core/store";
 import { showDuration } from "../../formats/duration";
 import { showCount } from "../../formats/numbers";
 import { scanName } from "../../formats/scans";
@@ -7,7 +8,6 @@ import { LongList } from "../../parts/LongList";
 import { Notice } from "../../parts/Notice";
 import { Ruler } from "../../parts/Ruler";
 import { scan } from "../../stores/scan";
-import { useStore } from "../../stores/store";
 import { FindingRecord } from "./FindingRecord";
 
 /** The scan while it runs or pauses. */

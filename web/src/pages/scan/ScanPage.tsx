@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { foundFiles } from "../../stores/foundFiles";
 import { protection } from "../../stores/protection";
 import { isRunning, scan, type ScanResult as Result } from "../../stores/scan";
 import { scanHistory } from "../../stores/scanHistory";
 import { scanSchedule } from "../../stores/scanSchedule";
-import { useStore } from "../../stores/store";
 import { NewScan } from "./NewScan";
 import { RunningScan } from "./RunningScan";
 import { ScanResult } from "./ScanResult";

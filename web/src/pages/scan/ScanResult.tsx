@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { Link } from "../../core/router";
+import { useStore } from "../../core/store";
 import { showFate, worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
 import { fileKey } from "../../formats/paths";
@@ -9,7 +10,6 @@ import { QuarantineAll } from "../../parts/QuarantineAll";
 import { foundFiles } from "../../stores/foundFiles";
 import { scan, type ScanResult as Result } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
-import { useStore } from "../../stores/store";
 import { FindingRecord } from "./FindingRecord";
 import { ScanHistory } from "./ScanHistory";
 import { countOpen, tellResult } from "./sentences";

@@ -1,9 +1,9 @@
 import { Link } from "../../core/router";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { DownloadProgress } from "../../parts/DownloadProgress";
 import { ErrorText } from "../../parts/ErrorText";
 import { SwitchSetting } from "../../parts/SwitchSetting";
-import { useStore } from "../../stores/store";
 import { updates, type UpdatesState } from "../../stores/updates";
 
 /** The program's own update. */

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { invoke } from "../../core/call";
 import type { Exclusion } from "../../core/features/findings";
+import { useStore } from "../../core/store";
 import { counted } from "../../formats/numbers";
 import { nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
@@ -12,7 +13,6 @@ import { Menu } from "../../parts/Menu";
 import { Notice } from "../../parts/Notice";
 import { useFolder } from "../../parts/useOpening";
 import { carriedOver, exclusions } from "../../stores/exclusions";
-import { useStore } from "../../stores/store";
 
 const fetchBoth = () => Promise.all([exclusions.fetch(), carriedOver.fetch()]);
 

@@ -1,9 +1,9 @@
+import { useStore } from "../../core/store";
 import { ChoiceSetting } from "../../parts/ChoiceSetting";
 import { ErrorText } from "../../parts/ErrorText";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { app, type Theme } from "../../stores/app";
 import { settings } from "../../stores/settings";
-import { useStore } from "../../stores/store";
 import { SettingError } from "./SettingError";
 
 const THEMES: Record<Theme, string> = { light: "Light", dark: "Dark", system: "System" };

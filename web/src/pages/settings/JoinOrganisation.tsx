@@ -1,11 +1,11 @@
 import { useState, type FormEvent } from "react";
 import type { FleetStatus, Invitation } from "../../core/features/fleet";
+import { useStore } from "../../core/store";
 import { showName } from "../../formats/paths";
 import { FieldSetting } from "../../parts/FieldSetting";
 import { Folded } from "../../parts/Folded";
 import { account } from "../../stores/account";
 import { membership } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 
 /** The two ways into a company or workspace: an invitation, and a key. */
 export function JoinOrganisation({ of: { shared, last_error } }: { of: FleetStatus }) {

@@ -1,9 +1,9 @@
 import type { FleetStatus } from "../../core/features/fleet";
+import { useStore } from "../../core/store";
 import { companyOf } from "../../formats/company";
 import { Dialog } from "../../parts/Dialog";
 import { ErrorText } from "../../parts/ErrorText";
 import { fleet, membership } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 
 /** Stays open while this computer leaves, and says why that failed. */
 export function LeaveQuestion({ of, close }: { of: FleetStatus; close(): void }) {

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import type { FleetStatus } from "../../core/features/fleet";
+import { useStore } from "../../core/store";
 import { showAge } from "../../formats/dates";
 import { membershipOf } from "../../formats/company";
 import { Folded } from "../../parts/Folded";
 import { fleet, membership } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 import { LeaveQuestion } from "./LeaveQuestion";
 
 interface Props {

@@ -1,7 +1,7 @@
+import { useStore } from "../../core/store";
 import { Answered } from "../../parts/Answered";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { settings } from "../../stores/settings";
-import { useStore } from "../../stores/store";
 import { SettingError } from "./SettingError";
 
 const SWITCHES = {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { invoke } from "../../core/call";
 import type { FleetStatus } from "../../core/features/fleet";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { ErrorText } from "../../parts/ErrorText";
 import { useInSight } from "../../parts/useInSight";
 import { account } from "../../stores/account";
 import { fleet, membership } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 import { JoinOrganisation } from "./JoinOrganisation";
 import { Member } from "./Member";
 

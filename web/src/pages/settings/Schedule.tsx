@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ScanScheduleView } from "../../core/features/scans";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { showDateAndTime } from "../../formats/dates";
 import { weekday, WEEKDAYS } from "../../formats/scans";
@@ -10,7 +11,6 @@ import { FieldSetting } from "../../parts/FieldSetting";
 import { SwitchSetting } from "../../parts/SwitchSetting";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { settings } from "../../stores/settings";
-import { useStore } from "../../stores/store";
 
 const SCANS = { quick: "Quick", full: "Full" };
 /** "Sun" to "Sat", by the number that the core gives them. */

@@ -1,6 +1,6 @@
+import { useStore } from "../../core/store";
 import { ErrorText } from "../../parts/ErrorText";
 import { settings } from "../../stores/settings";
-import { useStore } from "../../stores/store";
 
 /** Why the last change of a setting was refused. */
 export function SettingError({ of }: { of: string }) {

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { platform } from "../../core/platform";
 import type { UninstallLockState } from "../../core/features/uninstallLock";
+import { useStore } from "../../core/store";
 import { Skeleton } from "../../parts/Skeleton";
-import { useStore } from "../../stores/store";
 import { uninstallLock } from "../../stores/uninstallLock";
 import { ForgottenPassword, NewPassword, TurnPasswordOff } from "./UninstallPasswordForms";
 

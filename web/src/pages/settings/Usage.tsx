@@ -2,10 +2,10 @@ import { useEffect, useState } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { UsageStatus } from "../../core/features/usage";
 import { platform } from "../../core/platform";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { ErrorText } from "../../parts/ErrorText";
 import { confirmation } from "../../stores/confirmation";
-import { useStore } from "../../stores/store";
 
 /** Stops counting how the computer is used, and deletes what was counted. Only Windows counts. */
 export function Usage() {

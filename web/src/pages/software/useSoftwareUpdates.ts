@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { App, SoftwareView, UpdateRequest } from "../../core/features/software";
-import { createStore, useStore } from "../../stores/store";
+import { createStore, useStore, type Store } from "../../core/store";
 import { keyOf, mayUpdate } from "./apps";
 
 export interface SoftwareState {
@@ -28,7 +28,7 @@ export function useSoftwareUpdates(): [SoftwareState, SoftwareActions] {
   return [useStore(store, (state) => state), store];
 }
 
-function makeActions({ get, set }: { get(): SoftwareState; set(part: Partial<SoftwareState>): void }) {
+function makeActions({ get, set }: Store<SoftwareState>) {
   /** The programs whose update was asked for here: only they ask to be closed. */
   const asked = new Set<string>();
   let isShown = true;

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { usePath } from "../../core/router";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
 import { fileKey, nameOf, showName } from "../../formats/paths";
@@ -12,7 +13,6 @@ import { ReviewRecord } from "../../parts/ReviewRecord";
 import { WaitingFile } from "../../parts/WaitingFile";
 import { allDetections } from "../../stores/detections";
 import { quarantine } from "../../stores/quarantine";
-import { useStore } from "../../stores/store";
 
 /** One detection with what can be done about it, and below it all others. */
 export default function ThreatPage() {

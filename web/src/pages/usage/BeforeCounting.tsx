@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { PageHead } from "../../parts/PageHead";
-import { ABOUT } from "./UsagePage";
+import { ABOUT } from "./sentences";
 
 interface Props {
   starting: boolean;

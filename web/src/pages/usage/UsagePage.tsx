@@ -1,20 +1,17 @@
 import { useEffect, useMemo } from "react";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { ErrorLine } from "../../parts/ErrorText";
 import { PageHead } from "../../parts/PageHead";
 import { Skeleton } from "../../parts/Skeleton";
-import { useStore } from "../../stores/store";
 import { createUsage, hasReport } from "../../stores/usage";
 import { Apps } from "./Apps";
 import { Background } from "./Background";
 import { BeforeCounting } from "./BeforeCounting";
 import { Battery } from "./Battery";
 import { ScreenTime } from "./ScreenTime";
+import { ABOUT } from "./sentences";
 import { WhoseFigures } from "./WhoseFigures";
-
-export const ABOUT =
-  "How long you use each app, and what every program uses, in front or in the background. Counted on this " +
-  "computer and kept here: nothing is sent anywhere.";
 
 /** Where the time at this computer went. */
 export default function UsagePage() {

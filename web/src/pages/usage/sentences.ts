@@ -1,5 +1,10 @@
 import type { AppKind, AppUsage, Times } from "../../core/features/usage";
 
+/** What the page is for. */
+export const ABOUT =
+  "How long you use each app, and what every program uses, in front or in the background. Counted on this " +
+  "computer and kept here: nothing is sent anywhere.";
+
 const KINDS: Record<AppKind, string> = {
   program: "Program",
   store_app: "Microsoft Store app",

@@ -1,6 +1,6 @@
 import type { Leftover } from "../../core/features/watching";
+import { useStore } from "../../core/store";
 import { ItemGroup } from "../../parts/ItemGroup";
-import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
 import { askToRemoveAll } from "./askToRemoveAll";
 import { ACTIONS, isRemovable, KINDS, SCOPES, tellLeftoverRemoval } from "./sentences";

@@ -1,7 +1,7 @@
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { ErrorText } from "../../parts/ErrorText";
 import { ItemGroup } from "../../parts/ItemGroup";
-import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
 import { KINDS, undoLabel } from "./sentences";
 import { ROW_HEIGHT, ToldItem } from "./ToldItem";

@@ -1,7 +1,7 @@
 import type { Watcher } from "../../core/features/watching";
+import { useStore } from "../../core/store";
 import { showName } from "../../formats/paths";
 import { confirmation } from "../../stores/confirmation";
-import { useStore } from "../../stores/store";
 import type { createWatching } from "../../stores/watching";
 import { ACTIONS, actionOn, CLOSING, tellRemoval, VERDICTS } from "./sentences";
 import { ToldItem } from "./ToldItem";

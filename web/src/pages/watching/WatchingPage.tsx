@@ -1,6 +1,7 @@
 import { useEffect, useMemo, type ReactNode } from "react";
 import type { FleetStatus } from "../../core/features/fleet";
 import type { WatchReport } from "../../core/features/watching";
+import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { showCount } from "../../formats/numbers";
 import { showCompany } from "../../formats/company";
@@ -9,7 +10,6 @@ import { Notice } from "../../parts/Notice";
 import { PageHead } from "../../parts/PageHead";
 import { Tally, type Mark } from "../../parts/Tally";
 import { fleet } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 import { createWatching, type Outcome } from "../../stores/watching";
 import { askToRemoveAll } from "./askToRemoveAll";
 import { Removed } from "./Removed";

@@ -1,13 +1,13 @@
 import { useState, type ReactNode } from "react";
 import { invoke } from "../../core/call";
 import type { StoppedSite, WebProtectionStatus } from "../../core/features/webProtection";
+import { useStore } from "../../core/store";
 import { showCompany } from "../../formats/company";
 import { showName } from "../../formats/paths";
 import { firstClick } from "../../parts/firstClick";
 import { LongList } from "../../parts/LongList";
 import { confirmation } from "../../stores/confirmation";
 import { fleet } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 import { showIndianCount, tellState, tellTries, tellWhy } from "./sentences";
 import type { Act } from "./WebProtectionPage";
 

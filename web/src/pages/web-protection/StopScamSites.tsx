@@ -1,11 +1,11 @@
 import { invoke } from "../../core/call";
 import type { CheckAnswer, WebProtectionStatus, WebProtectionView } from "../../core/features/webProtection";
+import { useStore } from "../../core/store";
 import { showCompany } from "../../formats/company";
 import { Icon } from "../../parts/Icon";
 import { Notice } from "../../parts/Notice";
 import { Switch } from "../../parts/Switch";
 import { fleet } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 import { CHECKED, tellState } from "./sentences";
 import type { Act } from "./WebProtectionPage";
 

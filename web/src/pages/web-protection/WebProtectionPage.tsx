@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { invoke } from "../../core/call";
 import type { CheckAnswer, WebProtectionStatus } from "../../core/features/webProtection";
+import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { showCompany } from "../../formats/company";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { fleet } from "../../stores/fleet";
-import { useStore } from "../../stores/store";
 import { webProtection } from "../../stores/webProtection";
 import { showIndianCount } from "./sentences";
 import { AllowedSites, StoppedSites } from "./Sites";

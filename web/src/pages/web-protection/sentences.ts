@@ -1,5 +1,6 @@
 import type { CheckAnswer, StoppedSite, WebProtectionStatus } from "../../core/features/webProtection";
 import { showDateAndTime } from "../../formats/dates";
+import { joinWithAnd } from "../../formats/lists";
 import { showName } from "../../formats/paths";
 
 const COUNTS = new Intl.NumberFormat("en-IN");
@@ -70,9 +71,7 @@ export function tellWhy({ why, category, brand, words = [], sign }: StoppedSite)
 
 function tellWords(words: string[]): string {
   if (words.length === 0) return "words scams use";
-  const quoted = words.map((word) => `“${showName(word)}”`);
-  const last = quoted.pop()!;
-  return quoted.length > 0 ? `${quoted.join(", ")} and ${last}` : last;
+  return joinWithAnd(words.map((word) => `“${showName(word)}”`));
 }
 
 export function tellTries({ times, last_at }: StoppedSite): string {

@@ -1,12 +1,12 @@
 import { useEffect, useRef } from "react";
 import type { ReleaseNote } from "../../core/features/updates";
+import { useStore } from "../../core/store";
 import { showDate, showDateAndTime } from "../../formats/dates";
-import { ReleaseNotes } from "../../formats/ReleaseNotes";
 import { isNewer } from "../../formats/version";
 import { ErrorText } from "../../parts/ErrorText";
 import { Notice } from "../../parts/Notice";
 import { PageHead } from "../../parts/PageHead";
-import { useStore } from "../../stores/store";
+import { ReleaseNotes } from "../../parts/ReleaseNotes";
 import { updates, type UpdatesState } from "../../stores/updates";
 
 export default function WhatsNewPage() {

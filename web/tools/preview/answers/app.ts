@@ -36,17 +36,4 @@ export const answers: AppCommands = {
             at: hoursAgo(100),
           },
         ],
-  get_system_health: () => ({
-    cpu_usage: 12.5,
-    cpu_window_secs: 5,
-    memory_usage: 61.3,
-    memory_total_gb: 16,
-    memory_used_gb: 9.8,
-    disk_usage: 48.2,
-    disk_total_gb: 465.6,
-    disk_used_gb: 224.4,
-    disk_drive: "/",
-    disk_total_bytes: 499_934_192_435,
-    disk_used_bytes: 240_947_665_306,
-  }),
 };

@@ -1,5 +1,5 @@
 import { goTo } from "../core/router";
-import { isRunning, scan } from "../stores/scan";
+import { isRunning, scan } from "./scan";
 
 /** Starts a scan and shows it. A running one goes on alone. */
 export function startScan(type: "quick" | "full" | "recheck") {

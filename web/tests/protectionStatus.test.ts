@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { nextStep } from "../src/frame/status";
 import { protection, type ProtectionState } from "../src/stores/protection";
+import { nextStep } from "../src/stores/protectionStatus";
 
 const module = (status: string) => ({ id: "m", name: "M", enabled: true, status });
 const findings = (some: object) => ({ alerts_to_review: 0, to_check: 0, ...some });

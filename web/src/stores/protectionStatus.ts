@@ -1,10 +1,10 @@
 import type { ModuleStatus, OverallStatus } from "../core/features/protection";
 import { counted } from "../formats/numbers";
-import type { ProtectionState } from "../stores/protection";
+import type { ProtectionState } from "./protection";
 
 export type Tone = "good" | "warning" | "critical" | "muted";
 
-/** How the frame says the protection's status, and in which colour. */
+/** The protection's status in a few words, and its colour. */
 export const STATUS: Record<OverallStatus, { label: string; tone: Tone }> = {
   protected: { label: "Protected", tone: "good" },
   partial: { label: "Partial", tone: "warning" },
