@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cerrno>
-#include <fmt/format.h>
 #include <mutex>
 
 #include "base/logging.h"
@@ -34,9 +33,8 @@ Place place_in(platform::HeldFolder folder, const QuarantinedFile& file, const s
 /// Another account's links may lead into the person's own folders, where a file could do harm.
 Result<platform::HeldFolder> make_folder(const std::filesystem::path& folder) {
   auto made = platform::HeldFolder::open_or_make(folder, platform::LinksOf::PersonAndRoot);
-  if (made.ok() || made.error().system_error != ELOOP)
-    return or_tell("Failed to create restore dir", std::move(made));
-  return or_tell(fmt::format("The file stays in quarantine, as {} may lead anywhere", folder.string()),
+  const bool is_for_links = !made.ok() && made.error().system_error == ELOOP;
+  return or_tell(is_for_links ? "The file stays in quarantine" : "Failed to create restore dir",
                  std::move(made));
 }
 

@@ -1,7 +1,6 @@
 #include "platform/held_folder.h"
 
 #include <cerrno>
-#include <cstdio>
 #include <deque>
 #include <fcntl.h>
 #include <linux/limits.h>
@@ -20,12 +19,6 @@ Result<OpenFile> open_below(const OpenFile& folder, const std::filesystem::path&
   how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS | RESOLVE_NO_XDEV;
   return files::opened(
       static_cast<int>(::syscall(SYS_openat2, folder.number(), way.c_str(), &how, sizeof how)));
-}
-
-/// Gives a file its name back, unless something else has it by now.
-bool give_back(const std::filesystem::path& from, const std::filesystem::path& to) {
-  if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-  return errno == EINVAL && files::rename_new(from, to).ok();  // not every disk can do this at once
 }
 
 }  // namespace
@@ -186,7 +179,7 @@ Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name
   const bool is_this = found.ok() && is_meant(*found);
   const Result<> removed = is_this ? files::remove(taken) : Result<>();
   if (is_this && removed.ok()) return Removal::Removed;
-  const bool is_back = give_back(taken, place);
+  const bool is_back = files::rename_new(taken, place).ok();
   if (!removed.ok()) return removed.error();
   return is_back ? Removal::NotMeant : Removal::Displaced;
 }

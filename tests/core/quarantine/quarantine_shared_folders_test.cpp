@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "anothers_link.h"
 #include "base/hasher.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+using testing::ElementsAre, testing::IsEmpty;
 namespace fs = std::filesystem;
 
 constexpr uid_t kAnother = 4321;
@@ -171,17 +172,13 @@ TEST_F(SharedFolder, LinksOfThePersonLeadThereAndBack) {
 }
 
 TEST_F(SharedFolder, LinksOfOthersLeadToNothingOfThePersons) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's link";
-  const auto swap_for_link = [&](const fs::path& target) {
-    fs::remove_all(shared_ / "a");
-    fs::create_directory_symlink(target, shared_ / "a");
-    give_away(shared_ / "a");
-  };
   const types::Detection taken = find(shared_ / "a/file", "bad");
   ASSERT_TRUE(take(taken));
   fs::create_directory(private_);
-  swap_for_link(private_);
-  EXPECT_THAT(restore(taken), HasSubstr("stays in quarantine"));
+  fs::remove(shared_ / "a");
+  if (!put_anothers_link(private_, shared_ / "a"))
+    GTEST_SKIP() << "only root can make another account's link";
+  EXPECT_EQ(restore(taken), "The file stays in quarantine: a link of another account is in the way");
   EXPECT_THAT(files_in(private_), IsEmpty());
   EXPECT_EQ(store_->get_quarantine_items()->size(), 1u);
   EXPECT_FALSE(store_->is_trusted(taken.sha256));
