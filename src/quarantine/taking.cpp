@@ -51,7 +51,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
                           .quarantined_at = times::rfc3339(times::now()),
                           .size = facts.size};
   TRY(store.insert_quarantine_item(item));
-  Result<> moved = store.insert_threat(threat, std::string(source), "quarantined");
+  Result<> moved = store.insert_threat(threat, std::string(source), db::actions::kQuarantined);
   if (moved.ok()) {
     const auto taken = vault.quarantine_verified(file, threat.id, found.sha256);
     if (!taken.ok()) moved = taken.error();

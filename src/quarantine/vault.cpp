@@ -1,6 +1,5 @@
 #include "quarantine/vault.h"
 
-#include <algorithm>
 #include <chrono>
 
 #include "base/base64.h"
@@ -112,10 +111,9 @@ Result<std::string> QuarantineVault::open_item(std::string_view id, const OpenFi
   const VaultMeta meta = TRY(item.meta());
   const OpenFile content = TRY(item.content());
   const cipher::Key key = TRY(vault_key::read(key_file_));
-  cipher::Nonce nonce;
-  if (meta.nonce.size() != nonce.size()) return error::quarantine("Invalid nonce in metadata");
-  std::ranges::transform(meta.nonce, nonce.begin(), [](uint8_t byte) { return std::byte{byte}; });
-  return vault_content::open(content, meta.encrypted_hash, target, key, nonce);
+  const auto nonce = cipher::from_bytes<cipher::Nonce>(meta.nonce);
+  if (!nonce) return error::quarantine("Invalid nonce in metadata");
+  return vault_content::open(content, meta.encrypted_hash, target, key, *nonce);
 }
 
 void QuarantineVault::note_restored(const std::filesystem::path& path) {
@@ -152,8 +150,7 @@ Result<> QuarantineVault::remove_item(std::string_view id) {
 Result<QuarantineVault::HandOver> QuarantineVault::hand_over() {
   const std::lock_guard changing(changing_);
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
-  const std::string_view bytes(reinterpret_cast<const char*>(key.data()), key.size());
-  return HandOver{.folder = folder_.string(), .key = hasher::hex_lower(bytes)};
+  return HandOver{.folder = folder_.string(), .key = hasher::hex_lower(cipher::bytes_of(key))};
 }
 
 bool QuarantineVault::remove_if_empty() {
