@@ -75,7 +75,8 @@ Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, c
 Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
                       db::Database& store, QuarantineVault& vault) {
   const std::filesystem::path beside = place.folder.at(unfinished_name(id));
-  vault.note_restored(place.real.parent_path() / unfinished_name(id));
+  const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
+  vault.note_restored(real_beside);
   vault.note_restored(place.real);
   std::optional<db::Exclusion> trusted;
   const auto put = [&]() -> Result<> {
@@ -90,11 +91,12 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
   if (done.ok()) {
     // The file itself is flushed, and not every disk can do this.
     files::flush_folder(place.folder.itself()).ignore();
-    return done;
+  } else {
+    files::remove(beside).ignore();
+    if (trusted) store.remove_exclusion(trusted->id).ignore();
+    vault.forget_restored(place.real);
   }
-  vault.forget_restored(place.real);
-  if (trusted) store.remove_exclusion(trusted->id).ignore();
-  files::remove(beside).ignore();
+  vault.forget_restored(real_beside);
   return done;
 }
 

@@ -10,8 +10,11 @@ namespace {
 Result<bool> never_left(std::string_view id, const QuarantinedFile& file, QuarantineVault& vault) {
   const auto source = SourceFile::hold(file.path);
   if (!source.ok()) return false;
-  vault.note_restored(source->path_while_taken(id));
-  TRY(source->finish_removal(id, file));
+  const std::filesystem::path meanwhile = source->path_while_taken(id);
+  vault.note_restored(meanwhile);
+  const Result<> finished = source->finish_removal(id, file);
+  vault.forget_restored(meanwhile);
+  TRY(finished);
   return stands_at(source->place(), file);
 }
 

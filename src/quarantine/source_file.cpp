@@ -56,11 +56,12 @@ Result<> SourceFile::finish_removal(std::string_view id, const QuarantinedFile& 
 
 /// Nothing when nothing has the other name.
 Result<> SourceFile::give_name_back(const std::string& aside) const {
+  constexpr int kTries = 100;  // somebody may take each name as soon as it is found free
   Result<> given;
-  do {
-    if (!files::exists(folder.at(aside))) return {};
+  for (int tries = 0; tries < kTries && files::exists(folder.at(aside)); ++tries) {
     given = files::rename_new(folder.at(aside), folder.at(free_name(folder, name)));
-  } while (!given.ok() && given.error().system_error == EEXIST);
+    if (given.ok() || given.error().system_error != EEXIST) return given;
+  }
   return given;
 }
 

@@ -77,8 +77,10 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
 
   Result<> moved = seal(source, as_read, file.path, item, key, sha256);
   if (moved.ok()) {
-    note_restored(file.path_while_taken(id));
+    const std::filesystem::path meanwhile = file.path_while_taken(id);
+    note_restored(meanwhile);
     moved = file.remove(id, as_read);
+    forget_restored(meanwhile);
   }
   if (!moved.ok()) {
     item.remove().ignore();

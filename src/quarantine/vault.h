@@ -62,7 +62,8 @@ class QuarantineVault {
   /// Keeps the file watcher away from a path for 30 seconds, as it is told of it: without links. Say it
   /// before the file appears there.
   void note_restored(const std::filesystem::path& path);
-  /// Takes that back when the restore failed.
+  /// Takes that back at once, when the restore failed or nothing is to stand there any more: whoever sees the
+  /// name could put something else there.
   void forget_restored(const std::filesystem::path& path);
   /// Whether the path was restored in the last 30 seconds. It stays noted, so any number may ask.
   bool take_restored(const std::filesystem::path& path);

@@ -96,6 +96,7 @@ TEST_F(SharedFolder, WhoeverMeetsAFileOnItsWayOutFindsNothing) {
     ASSERT_TRUE(take(taken));
   }
   ASSERT_TRUE(met);
+  EXPECT_FALSE(vault_.take_restored(met->file));  // another file could have this name next
   EXPECT_TRUE(take(*met));
   store_->insert_threat(met->threat, "scan:quick", "reported").value();
   EXPECT_FALSE(store_->find_detection(met->threat.id).value());
