@@ -56,7 +56,8 @@ class SharedFolder : public testing::Test {
     std::ranges::sort(files);
     return files;
   }
-  static void give_away(const fs::path& path) { ASSERT_EQ(::lchown(path.c_str(), kAnother, kAnother), 0); }
+  /// False where the system refuses: only a true root can.
+  static bool give_away(const fs::path& path) { return ::lchown(path.c_str(), kAnother, kAnother) == 0; }
 
   PrivateFolder folder_;
   const fs::path shared_ = folder_.path() / "shared", private_ = folder_.path() / "private";
@@ -130,7 +131,7 @@ TEST_F(SharedFolder, WhatAKillLeftBesideItsNameIsSettled) {
 TEST_F(SharedFolder, NothingComesBackWithMoreThanPlainRights) {
   const auto mode_after = [&](mode_t mode, bool is_anothers, bool is_of_an_older_edition) {
     const types::Detection found = find(shared_ / "a", "bad");
-    if (is_anothers) give_away(found.file);
+    EXPECT_TRUE(!is_anothers || give_away(found.file));
     EXPECT_EQ(::chmod(found.file.c_str(), mode), 0);
     EXPECT_TRUE(take(found));
     const fs::path meta = data_ / "quarantine_vault" / (found.threat.id + ".meta");
@@ -147,7 +148,8 @@ TEST_F(SharedFolder, NothingComesBackWithMoreThanPlainRights) {
   };
   EXPECT_EQ(mode_after(07777, false, false), 0777u);
   EXPECT_EQ(mode_after(04775, false, true), 0755u);
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's file";
+  if (!give_away(put_file(folder_.path() / "file", "")))
+    GTEST_SKIP() << "only root can make another account's file";
   EXPECT_EQ(mode_after(06777, true, false), 0755u);
 }
 
@@ -223,12 +225,13 @@ class Attacker {
 
 /// By hand it runs longer: ROUNDS=20000
 TEST_F(SharedFolder, SwappingItForALinkReachesNothingOfThePersons) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can be two accounts";
   const char* rounds = std::getenv("ROUNDS");
   put_file(private_ / "file", "private");
   fs::create_directories(shared_ / "folder");
   fs::create_directory_symlink(private_, shared_ / "link");
-  for (const fs::path& path : {shared_, shared_ / "folder", shared_ / "link"}) give_away(path);
+  for (const fs::path& path : {shared_, shared_ / "folder", shared_ / "link"}) {
+    if (!give_away(path)) GTEST_SKIP() << "only root can be two accounts";
+  }
   const auto real = platform::HeldFolder::open(shared_ / "folder", platform::LinksOf::PersonAndRoot).value();
   const Attacker attacker(shared_ / "folder", shared_ / "link");
 
