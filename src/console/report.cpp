@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "base/version.h"
 #include "console/shared_programs.h"
+#include "db/quarantine_items.h"
 #include "fleet/membership.h"
 #include "fleet/reviews.h"
 #include "fleet/settings.h"

@@ -5,8 +5,10 @@
 #include "base/files.h"
 #include "base/keep_last.h"
 #include "base/text.h"
+#include "db/activity.h"
 #include "db/database.h"
 #include "platform/answering.h"
+#include "state/types.h"
 
 namespace db {
 

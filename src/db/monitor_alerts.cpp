@@ -3,6 +3,7 @@
 #include "base/logging.h"
 #include "base/times.h"
 #include "db/database.h"
+#include "db/findings.h"
 #include "state/modules.h"
 
 namespace db {

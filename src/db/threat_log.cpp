@@ -3,7 +3,9 @@
 #include <fmt/format.h>
 
 #include "base/files.h"
+#include "db/activity.h"
 #include "db/database.h"
+#include "state/types.h"
 
 namespace db {
 

@@ -7,6 +7,7 @@
 
 #include "base/logging.h"
 #include "db/database.h"
+#include "db/threat_log.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
 #include "engine/scan_workers.h"

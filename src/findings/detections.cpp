@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/files.h"
+#include "db/activity.h"
 #include "platform/answering.h"
 
 namespace findings {

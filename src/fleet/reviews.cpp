@@ -4,6 +4,8 @@
 
 #include "base/keep_last.h"
 #include "base/logging.h"
+#include "db/activity.h"
+#include "db/findings.h"
 #include "fleet/forget_sent.h"
 #include "fleet/membership.h"
 #include "fleet/settings.h"

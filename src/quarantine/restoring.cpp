@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "base/logging.h"
+#include "db/exclusions.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/vault_failure.h"

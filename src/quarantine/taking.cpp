@@ -1,6 +1,7 @@
 #include <mutex>
 
 #include "base/logging.h"
+#include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
 #include "quarantine/quarantine.h"

@@ -8,6 +8,8 @@
 
 #include "base/locked.h"
 #include "db/database.h"
+#include "db/threat_log.h"
+#include "state/types.h"
 
 namespace monitors {
 

@@ -1,6 +1,7 @@
 #include "protection/monitors/file_findings.h"
 
 #include "base/logging.h"
+#include "db/findings.h"
 #include "engine/path_rules.h"
 
 namespace monitors {

@@ -6,6 +6,7 @@
 
 #include "base/hasher.h"
 #include "base/text.h"
+#include "db/findings.h"
 #include "db/sqlite.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
