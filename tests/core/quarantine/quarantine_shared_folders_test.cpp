@@ -9,6 +9,9 @@
 
 #include "anothers_link.h"
 #include "base/hasher.h"
+#include "db/exclusions.h"
+#include "db/quarantine_items.h"
+#include "db/threat_log.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "platform/held_folder.h"
