@@ -4,7 +4,7 @@
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { chownSync, lstatSync, mkdirSync, readFileSync, readdirSync } from "node:fs";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
@@ -19,9 +19,10 @@ const isRoot = process.getuid() === 0;
 
 const here = (name) => fileURLToPath(new URL(name, import.meta.url));
 
-/** What lies below the folder: each path with its owner, mode and content. */
+/** What lies below the folder: each path with its owner, mode and content. No link is followed. */
 function everythingIn(folder) {
-  const paths = readdirSync(folder, { recursive: true }).sort();
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
+  const paths = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name))).sort();
   return paths.map((path) => {
     const facts = lstatSync(join(folder, path));
     const content = facts.isFile() ? readFileSync(join(folder, path), "utf8") : "";
