@@ -69,7 +69,8 @@ enum class Removal {
 /// Removes the file that has this name if it is the one that is meant. The system deletes names, not files,
 /// and another file may take a name at any moment. So whatever has it gets the name `aside`, which nobody
 /// else knows, and `is_meant` looks at it there, where it can't be exchanged any more. If the program ends
-/// meanwhile, it stands aside.
+/// meanwhile, it stands aside. A file that gets no second name, as on a full disk, is looked at and removed
+/// in its place.
 Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name, const std::string& aside,
                                const std::function<bool(const files::Facts& found)>& is_meant);
 

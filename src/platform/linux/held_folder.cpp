@@ -1,7 +1,6 @@
 #include "platform/held_folder.h"
 
 #include <cerrno>
-#include <cstdio>
 #include <deque>
 #include <fcntl.h>
 #include <linux/limits.h>
@@ -22,12 +21,6 @@ Result<OpenFile> open_below(const OpenFile& folder, const std::filesystem::path&
       static_cast<int>(::syscall(SYS_openat2, folder.number(), way.c_str(), &how, sizeof how)));
 }
 
-/// Gives a file its name back, unless something else has it by now.
-bool give_back(const std::filesystem::path& from, const std::filesystem::path& to) {
-  if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-  return errno == EINVAL && files::rename_new(from, to).ok();  // not every disk can do this at once
-}
-
 }  // namespace
 
 std::filesystem::path path_of(const OpenFile& file) {
@@ -39,7 +32,7 @@ std::filesystem::path path_of(const OpenFile& file) {
 class WayToFolder {
  public:
   WayToFolder(const std::filesystem::path& path, LinksOf followed, bool makes_missing)
-      : followed_(followed), makes_missing_(makes_missing) {
+      : begins_at_(path.is_absolute() ? "/" : "."), followed_(followed), makes_missing_(makes_missing) {
     go_on_with(path);
   }
 
@@ -65,7 +58,8 @@ class WayToFolder {
   static constexpr int kFollowsNothing = O_PATH | O_NOFOLLOW | O_CLOEXEC;
 
   Result<> begin() {
-    if (folder_.number() < 0) folder_ = TRY(files::opened(::open(".", O_PATH | O_DIRECTORY | O_CLOEXEC)));
+    if (folder_.number() < 0)
+      folder_ = TRY(files::opened(::open(begins_at_, O_PATH | O_DIRECTORY | O_CLOEXEC)));
     return {};
   }
 
@@ -120,6 +114,7 @@ class WayToFolder {
     return {};
   }
 
+  const char* const begins_at_;
   const LinksOf followed_;
   const bool makes_missing_;
   OpenFile folder_;
@@ -163,15 +158,28 @@ Result<FilePlace> make_place(const std::filesystem::path& file) {
   return WayToFolder(file, LinksOf::PersonAndRoot, true).to_the_last_name();
 }
 
+namespace {
+
+/// Where a file gets no second name, such as on a full disk: another account's quota must not protect what it
+/// has put there. Whatever takes the name within this last instant would go in its stead.
+Result<Removal> remove_in_its_place(const std::filesystem::path& place,
+                                    const std::function<bool(const files::Facts& found)>& is_meant) {
+  if (!is_meant(TRY(files::facts(place, files::Links::Refuse)))) return Removal::NotMeant;
+  TRY(files::remove(place));
+  return Removal::Removed;
+}
+
+}  // namespace
+
 Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name, const std::string& aside,
                                const std::function<bool(const files::Facts& found)>& is_meant) {
   const std::filesystem::path place = folder.at(name), taken = folder.at(aside);
-  TRY(files::rename(place, taken));
+  if (files::exists(taken) || !files::rename(place, taken).ok()) return remove_in_its_place(place, is_meant);
   const Result<files::Facts> found = files::facts(taken, files::Links::Refuse);
   const bool is_this = found.ok() && is_meant(*found);
   const Result<> removed = is_this ? files::remove(taken) : Result<>();
   if (is_this && removed.ok()) return Removal::Removed;
-  const bool is_back = give_back(taken, place);
+  const bool is_back = files::rename_new(taken, place).ok();
   if (!removed.ok()) return removed.error();
   return is_back ? Removal::NotMeant : Removal::Displaced;
 }

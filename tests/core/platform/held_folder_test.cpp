@@ -91,4 +91,21 @@ TEST(RemoveExactly, LeavesWhatTookTheNameMeanwhile) {
   EXPECT_FALSE(fs::exists(file));
 }
 
+TEST(RemoveExactly, NeedsNoSecondName) {
+  const PrivateFolder folder;
+  const auto held = HeldFolder::open(folder.path(), LinksOf::Anybody);
+  const fs::path file = put_file(folder.path() / "file", "content");
+  put_file(folder.path() / "taken", "another");
+  for (const std::string& aside : {std::string(300, 'x'), std::string("taken")}) {
+    EXPECT_EQ(platform::remove_exactly(*held, "file", aside, [](const auto&) { return false; }).value(),
+              Removal::NotMeant);
+    EXPECT_EQ(content_of(file), "content");
+    EXPECT_EQ(platform::remove_exactly(*held, "file", aside, [](const auto&) { return true; }).value(),
+              Removal::Removed);
+    EXPECT_FALSE(fs::exists(file));
+    put_file(file, "content");
+  }
+  EXPECT_EQ(content_of(folder.path() / "taken"), "another");
+}
+
 }  // namespace
