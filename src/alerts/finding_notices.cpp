@@ -29,14 +29,15 @@ std::string tell(const db::ThreatLogEntry& finding) {
   if (finding.threat_type == "Suspicious Process")
     return fmt::format("An attack tool is running: {}. Click to see it.", name);
   return fmt::format("{} is {}. {}", name, kind_of(finding),
-                     finding.action == "quarantined" ? "Quelvane moved it to quarantine."
-                                                     : "Click to see it and decide what to do with it.");
+                     finding.action == db::actions::kQuarantined
+                         ? "Quelvane moved it to quarantine."
+                         : "Click to see it and decide what to do with it.");
 }
 
 }  // namespace
 
 bool worth_telling(const db::ThreatLogEntry& finding) {
-  return !text::same_ignoring_case(finding.threat_type, "privacy") && finding.action != "allowed";
+  return !text::same_ignoring_case(finding.threat_type, "privacy") && finding.action != db::actions::kAllowed;
 }
 
 shell::Notification notice_of(const std::vector<db::ThreatLogEntry>& findings) {
@@ -47,7 +48,7 @@ shell::Notification notice_of(const std::vector<db::ThreatLogEntry>& findings) {
   }
   const db::ThreatLogEntry& finding = findings.front();
   const std::string page = "/threat/" + finding.id;
-  if (finding.action != "blocked_by_windows")
+  if (finding.action != db::actions::kBlockedByWindows)
     return {.title = "Threat found — Quelvane", .body = tell(finding), .page = page};
   return {.title = "Windows blocked a threat — Quelvane",
           .body = fmt::format("{}: Windows Security or another antivirus stopped it before Quelvane read it. "

@@ -57,7 +57,7 @@ void Notifier::forward_own_alerts(times::Time now) {
   for (const ThreatLogEntry& row : *rows) {
     const auto made = times::parse_rfc3339(row.detected_at);
     const bool is_ransomware =
-        row.action == "alerted" && text::same_ignoring_case(row.threat_type, "ransomware");
+        row.action == db::actions::kAlerted && text::same_ignoring_case(row.threat_type, "ransomware");
     if (!is_ransomware || !made || *made < now - 7 * 24h || std::ranges::find(ids, row.id) != ids.end())
       continue;
     // One that the service didn't take is sent again by the next look.

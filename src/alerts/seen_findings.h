@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "db/remembered.h"
+#include "db/threat_log.h"
 
 namespace alerts {
 

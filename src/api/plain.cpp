@@ -1,5 +1,6 @@
 #include "api/plain.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "base/ids.h"
@@ -78,6 +79,16 @@ std::string_view reason_phrase(int status) {
   }
 }
 
+/// Tells the beginning of what the service wrote, without the secrets that it may repeat.
+AppError unexpected_status(std::string_view what_failed, const http::Answer& answer) {
+  constexpr std::size_t kLongestRead = 4096;
+  constexpr std::size_t kLongestShown = 500;
+  const std::string body = answer.body.ok() ? answer.body->substr(0, kLongestRead) : "";
+  const std::string shown = secrets::without_secrets(text::valid_utf8(body));
+  return error::config(fmt::format("{} ({}): {}", what_failed, status_text(answer.status),
+                                   text::first_characters(shown, kLongestShown)));
+}
+
 }  // namespace
 
 std::string reference() { return "QV-" + text::ascii_upper(ids::uuid().substr(0, 6)); }
@@ -115,13 +126,22 @@ AppError network_error(const http::Failure& failure) {
   return told;
 }
 
-AppError unexpected_status(std::string_view what_failed, const http::Answer& answer) {
-  constexpr std::size_t kLongestRead = 4096;
-  constexpr std::size_t kLongestShown = 500;
-  const std::string body = answer.body.ok() ? answer.body->substr(0, kLongestRead) : "";
-  const std::string shown = secrets::without_secrets(text::valid_utf8(body));
-  return error::config(fmt::format("{} ({}): {}", what_failed, status_text(answer.status),
-                                   text::first_characters(shown, kLongestShown)));
+AppError unusable(std::string_view context, std::string_view detail) {
+  return error::config(with_reference(kNotAsExpected, context, detail));
+}
+
+Result<http::Answer> accepted(http::Outcome outcome, std::string_view context, Reader reader,
+                              std::initializer_list<int> also) {
+  if (const auto* failure = std::get_if<http::Failure>(&outcome)) {
+    if (reader == Reader::Page) return error::config(unreachable_quietly(context, *failure));
+    const bool is_plain = reader == Reader::Person && failure->kind != http::Failure::Kind::Stopped;
+    return is_plain ? error::config(unreachable(context, *failure)) : network_error(*failure);
+  }
+  auto& answer = std::get<http::Answer>(outcome);
+  if (answer.is_success() || std::ranges::find(also, answer.status) != also.end()) return std::move(answer);
+  if (reader == Reader::Log) return unexpected_status(context, answer);
+  if (reader == Reader::Page) return error::config(not_as_expected(context, answer.status));
+  return unusable(context, status_text(answer.status));
 }
 
 }  // namespace api::plain

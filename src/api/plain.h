@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "api/http.h"
 
 /// What people read when a service fails: one plain sentence. The technical reason goes to the log. A failure
@@ -39,11 +41,22 @@ bool was_stopped(const AppError& failure);
 
 /// The errors of calls that no person makes: they tell the technical reason.
 AppError network_error(const http::Failure& failure);
-/// Tells the beginning of what the service wrote, without the secrets that it may repeat.
-AppError unexpected_status(std::string_view what_failed, const http::Answer& answer);
 template <class T>
 Result<T> parsed(const http::Answer& answer) {
   return error::or_tell("Parse error", answer.read<T>());
 }
+
+/// The error of an answer that the caller can't use: kNotAsExpected, always with a code.
+AppError unusable(std::string_view context, std::string_view detail);
+
+/// Who reads why a call failed: the log alone, whoever looks at a page that asks by itself, or who asked for
+/// it.
+enum class Reader { Log, Page, Person };
+
+/// The answer, when its status is 200 to 299 or one of `also`. The error is worded for the reader: a page
+/// gets a code only where trouble doesn't pass by itself, and the log has "Login failed" and the like for a
+/// context.
+Result<http::Answer> accepted(http::Outcome outcome, std::string_view context, Reader reader,
+                              std::initializer_list<int> also = {});
 
 }  // namespace api::plain

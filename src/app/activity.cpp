@@ -1,5 +1,6 @@
 #include "app/activity.h"
 
+#include "db/activity.h"
 #include "db/database.h"
 #include "protection_service/link.h"
 #include "state/app_state.h"

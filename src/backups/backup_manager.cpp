@@ -32,7 +32,7 @@ Result<> write_content(const OpenFile& source, const files::Facts& facts, const 
 /// Gives the size. Its permissions are those of the file, for when that one is gone; we must be able to read
 /// it.
 Result<uint64_t> make_copy(const fs::path& file, const fs::path& copy_path) {
-  const OpenFile source = TRY(files::open_regular(file));
+  const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
   const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
@@ -81,12 +81,12 @@ BackupManager::BackupManager(const fs::path& data_folder)
   files::remove_unfinished(folder_);
 }
 
-Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::path& file,
+Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const std::string& path,
+                                                   const platform::FilePlace& file,
                                                    std::optional<uint32_t> keeping) {
   const files::Facts facts = TRY(check_file(file));
   if (changes.size + facts.size > kMostBytes)
     return error::config("Backup storage limit reached (2GB). Remove old backups.");
-  const std::string& path = file.native();
   const auto known = changes.list.find(path);
   uint32_t version = known == changes.list.end() ? 1 : known->second.back().version + 1;
   // After a list was lost, its copies are still there.
@@ -97,14 +97,14 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const fs::p
     TRY(explain("Failed to create version dir", files::create_private_folder(folder)));
   changes.copies.push_back(
       {folder_ / (ids::uuid().substr(0, 8) + ".new"), place});  // for remove_unfinished()
-  const Result<uint64_t> size = make_copy(file, changes.copies.back().now);
+  const Result<uint64_t> size = make_copy(file.path(), changes.copies.back().now);
   if (!size.ok()) {
     files::remove(changes.copies.back().now).ignore();
     changes.copies.pop_back();
     return explain(kBackingUp, size.error());
   }
 
-  const std::string name = name_of(file);
+  const std::string name = name_of(path);
   NewEntry kept{.entry = {.original_path = path,
                           .backup_path = place,
                           .file_name = name.empty() ? "unknown" : name,
@@ -150,8 +150,13 @@ Result<> BackupManager::make(Changes& changes) {
 
 Result<BackupManager::NewEntry> BackupManager::backup_keeping(const fs::path& file,
                                                               std::optional<uint32_t> keeping) {
+  return keep(file, TRY(find_file(file)), keeping);
+}
+
+Result<BackupManager::NewEntry> BackupManager::keep(const std::string& path, const platform::FilePlace& file,
+                                                    std::optional<uint32_t> keeping) {
   Changes changes(list_);
-  NewEntry kept = TRY(add(changes, file, keeping));
+  NewEntry kept = TRY(add(changes, path, file, keeping));
   TRY(make(changes));
   return kept;
 }
@@ -165,7 +170,8 @@ Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path&
     Changes changes(list_);
     std::vector<BackupEntry> entries;
     for (; file != files.end() && entries.size() < kTogether && !stop.stop_requested(); ++file) {
-      Result<NewEntry> kept = add(changes, *file, {});
+      const Result<platform::FilePlace> place = find_file(*file);
+      Result<NewEntry> kept = place.ok() ? add(changes, *file, *place, {}) : place.error();
       if (kept.ok()) entries.push_back(std::move(kept->entry));
       else warn_of_skipped(*file, kept.error());
     }
@@ -189,18 +195,18 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
   const Result<files::Facts> copy = files::facts(chosen->backup_path, files::Links::Refuse);
   if (!copy.ok()) return error::config("Backup file is missing");
 
-  const auto is_held = [&](const BackupEntry& entry) {
-    return same_contents(path, entry.backup_path).value_or(false);
-  };
   return restore_over(path,
                       {.version = chosen->version,
-                       .find_held = [&]() -> Result<std::optional<uint32_t>> {
+                       .find_held = [&](const platform::FilePlace& now) -> Result<std::optional<uint32_t>> {
+                         const auto is_held = [&](const BackupEntry& entry) {
+                           return same_contents(now.path(), entry.backup_path).value_or(false);
+                         };
                          if (is_held(*chosen)) return std::optional(chosen->version);
                          const auto held = std::ranges::find_if(versions, is_held);
                          return held == versions.end() ? std::nullopt : std::optional(held->version);
                        },
-                       .keep = [&]() -> Result<NewVersion> {
-                         const NewEntry kept = TRY(backup_keeping(path, chosen->version));
+                       .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
+                         const NewEntry kept = TRY(keep(path, now, chosen->version));
                          return NewVersion{kept.entry.version, kept.removed};
                        },
                        .write = [&](const OpenFile& target) -> Result<> {

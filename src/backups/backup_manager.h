@@ -8,6 +8,7 @@
 
 #include "backups/backup_index.h"
 #include "backups/records.h"
+#include "platform/held_folder.h"
 
 namespace backups {
 
@@ -45,7 +46,11 @@ class BackupManager {
 
  private:
   struct Changes;
-  Result<NewEntry> add(Changes& changes, const std::filesystem::path& file, std::optional<uint32_t> keeping);
+  /// `path` is the one that the person named.
+  Result<NewEntry> add(Changes& changes, const std::string& path, const platform::FilePlace& file,
+                       std::optional<uint32_t> keeping);
+  Result<NewEntry> keep(const std::string& path, const platform::FilePlace& file,
+                        std::optional<uint32_t> keeping);
   Result<> put_in_place(Changes& changes) const;
   Result<> make(Changes& changes);
 

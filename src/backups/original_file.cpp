@@ -1,5 +1,6 @@
 #include "backups/original_file.h"
 
+#include <cerrno>
 #include <fmt/format.h>
 
 #include "base/folder_entries.h"
@@ -8,6 +9,12 @@
 #include "platform/file_times.h"
 
 namespace backups {
+
+namespace {
+
+AppError no_file() { return error::config("No file was found at that path."); }
+
+}  // namespace
 
 AppError explain(std::string_view what_failed, const AppError& failure) {
   if (failure.kind != error::Kind::Io) return failure;
@@ -24,32 +31,42 @@ Result<> check_path(const std::filesystem::path& path) {
     return error::config("Give the whole path, from the first \"/\" on.");
   if (!text::is_valid_utf8(bytes))
     return error::config("Its path is not valid text, so its versions could not be told from others.");
-  if (bytes.find('\0') != std::string::npos) return error::config("No file was found at that path.");
+  if (bytes.find('\0') != std::string::npos) return no_file();
   return {};
 }
 
-Result<files::Facts> check_file(const std::filesystem::path& path) {
+Result<platform::FilePlace> find_file(const std::filesystem::path& path) {
   TRY(check_path(path));
   std::error_code missing;
   if (std::filesystem::is_directory(path, missing))
     return error::config("That is a folder. Back up one file at a time.");
-  if (!std::filesystem::is_regular_file(path, missing))
-    return error::config("No file was found at that path.");
-  const files::Facts facts = TRY(error::or_tell("Failed to read file metadata", files::facts(path)));
-  if (facts.size > kLargestFile) return error::config("File too large for backup (>100MB)");
+  Result<platform::FilePlace> place = platform::find_place(path);
+  if (place.ok()) return place;
+  if (place.error().system_error == ELOOP) return explain("It was not backed up", place.error());
+  return no_file();
+}
+
+Result<files::Facts> check_file(const platform::FilePlace& file) {
+  const Result<files::Facts> facts = files::facts(file.path(), files::Links::Refuse);
+  if (!facts.ok() || !facts->is_regular) return no_file();
+  if (facts->size > kLargestFile) return error::config("File too large for backup (>100MB)");
   return facts;
 }
 
 Result<std::vector<std::filesystem::path>> files_in(const std::filesystem::path& folder) {
+  constexpr std::string_view kListing = "Failed to read directory";
   TRY(check_path(folder));
   std::error_code failure;
   if (!std::filesystem::is_directory(folder, failure)) return error::config("Directory does not exist");
-  FolderEntries entries(folder);
-  TRY(explain("Failed to read directory", entries.listed()));
+  const auto held = platform::HeldFolder::open(folder, platform::LinksOf::PersonAndRoot);
+  if (!held.ok()) return explain(kListing, held.error());
+  FolderEntries entries(held->itself());
+  TRY(explain(kListing, entries.listed()));
   std::vector<std::filesystem::path> found;
   for (const auto& entry : entries) {
     const auto facts = files::facts(entry.path(), files::Links::Refuse);
-    if (facts.ok() && facts->is_regular && facts->size <= kLargestFile) found.push_back(entry.path());
+    if (facts.ok() && facts->is_regular && facts->size <= kLargestFile)
+      found.push_back(folder / entry.path().filename());
   }
   return found;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/files.h"
+#include "platform/held_folder.h"
 
 /// The person's own file: what may be backed up, and how its content is read. Failures are sentences for the
 /// person, but for Io errors, which whoever asked explains with explain().
@@ -21,8 +22,12 @@ Result<> explain(std::string_view what_failed, const Result<>& result);
 /// several names that are no text would share their versions.
 Result<> check_path(const std::filesystem::path& path);
 
+/// Where a file is that is to be backed up. Fails when another account's link leads there: it may lead to a
+/// secret, whose copy would later come back to where that account can read it.
+Result<platform::FilePlace> find_file(const std::filesystem::path& path);
+
 /// The facts of a file that can be backed up.
-Result<files::Facts> check_file(const std::filesystem::path& path);
+Result<files::Facts> check_file(const platform::FilePlace& file);
 
 /// The files directly in a folder that are not too large; links are left out, and so is what can't be read.
 Result<std::vector<std::filesystem::path>> files_in(const std::filesystem::path& folder);

@@ -22,8 +22,9 @@ std::vector<BackupEntry> entries_of(const std::vector<KeptVersion>& versions) {
 }  // namespace
 
 Result<BackupEntry> ProtectedBackups::backup_file(const std::filesystem::path& file) {
-  TRY(check_file(file));
-  return entry_of(TRY(vault_.keep_file(file, file, {}, {})).version);
+  const platform::FilePlace place = TRY(find_file(file));
+  TRY(check_file(place));
+  return entry_of(TRY(vault_.keep_file(file, place.path(), {}, {})).version);
 }
 
 Result<std::vector<BackupEntry>> ProtectedBackups::backup_directory(const std::filesystem::path& folder,
@@ -67,8 +68,8 @@ Result<RestoreOutcome> ProtectedBackups::restore(const std::string& path, std::o
 
   return restore_over(path,
                       {.version = chosen->version,
-                       .find_held = [&]() -> Result<std::optional<uint32_t>> {
-                         const Result<std::string> sha256 = hasher::sha256_file(path);
+                       .find_held = [&](const platform::FilePlace& now) -> Result<std::optional<uint32_t>> {
+                         const Result<std::string> sha256 = hasher::sha256_file(now.path());
                          if (!sha256.ok()) {
                            return error::config(
                                fmt::format("What {} holds now could not be read, so nothing was restored: {}",
@@ -78,8 +79,8 @@ Result<RestoreOutcome> ProtectedBackups::restore(const std::string& path, std::o
                          const auto held = std::ranges::find(versions, *sha256, &KeptVersion::sha256);
                          return held == versions.end() ? std::nullopt : std::optional(held->version);
                        },
-                       .keep = [&]() -> Result<NewVersion> {
-                         const Kept kept = TRY(vault_.keep_file(path, path, chosen->version, {}));
+                       .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
+                         const Kept kept = TRY(vault_.keep_file(path, now.path(), chosen->version, {}));
                          return NewVersion{kept.version.version, kept.removed};
                        },
                        .write = [&](const OpenFile& target) { return vault_.read_into(*chosen, target); }},

@@ -17,8 +17,8 @@ namespace backups {
 class Vault {
  public:
   virtual ~Vault() = default;
-  /// Keeps the content of `file` as a new version of `original_path`. The version `keeping` must not make
-  /// room for it. The store notes its own time unless one is given.
+  /// Keeps the content of `file`, which may be no link, as a new version of `original_path`. The version
+  /// `keeping` must not make room for it. The store notes its own time unless one is given.
   virtual Result<Kept> keep_file(const std::string& original_path, const std::filesystem::path& file,
                                  std::optional<uint32_t> keeping,
                                  std::optional<std::string> backed_up_at) = 0;

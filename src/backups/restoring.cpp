@@ -1,5 +1,6 @@
 #include "backups/restoring.h"
 
+#include <cerrno>
 #include <fmt/format.h>
 #include <mutex>
 
@@ -11,7 +12,7 @@ namespace backups {
 
 namespace {
 
-namespace fs = std::filesystem;
+using platform::FilePlace;
 
 /// Two restores of one file would write into the same unfinished one.
 std::mutex one_restore;
@@ -20,38 +21,48 @@ AppError has_changed() {
   return error::config("It changed in the meantime, so nothing was restored. Try again.");
 }
 
-/// What the path names once its links are followed; also where the last of them leads to nothing.
-fs::path follow_links(fs::path path) {
-  constexpr int kMostLinks = 40;
-  std::error_code ignored;
-  for (int i = 0; i < kMostLinks && fs::is_symlink(path, ignored); ++i)
-    path = path.parent_path() / fs::read_symlink(path, ignored);
-  return path;
+/// Where the path leads. The folders to it are made, also where the person's own link leads to nothing.
+Result<FilePlace> place_of(const std::filesystem::path& path) {
+  Result<FilePlace> place = platform::make_place(path);
+  if (place.ok()) return place;
+  const bool is_for_links = place.error().system_error == ELOOP;
+  return explain(is_for_links ? "Nothing was restored" : "Failed to create restore directory", place.error());
 }
 
 /// Always the same for one file, so that its next restore removes what a crash left. Every disk has room for
 /// such a name.
-fs::path unfinished_name(const fs::path& place) {
-  const std::string digest = hasher::sha256_bytes(place.filename().native());
-  return place.parent_path() / fmt::format(".{}.restoring", digest.substr(0, 16));
+std::string unfinished_name(const std::string& name) {
+  return fmt::format(".{}.restoring", hasher::sha256_bytes(name).substr(0, 16));
+}
+
+std::optional<files::Facts> facts_of(const FilePlace& file) {
+  return files::facts(file.path(), files::Links::Refuse).optional();
+}
+
+/// Whether the file that comes back may get the rights of the one in its place. Another account may have put
+/// its own there, to be let into what was closed to it.
+bool may_take_over(const platform::FileRights& rights, uint32_t own_account, uint32_t mode) {
+  return rights.owner == own_account || (rights.mode & ~mode) == 0;
 }
 
 /// `before` is what was known of the file when it was kept; nothing when there was none.
-Result<> put_in_place(const fs::path& path, const std::optional<files::Facts>& before,
+Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& before,
                       const Restore& restore) {
-  const fs::path place = follow_links(path);
-  const fs::path unfinished = unfinished_name(place);
-  if (!before) TRY(explain("Failed to create restore directory", files::create_folder(place.parent_path())));
+  const std::filesystem::path place = file.path();
+  const std::filesystem::path unfinished = file.folder.at(unfinished_name(file.name));
   const std::lock_guard one_at_a_time(one_restore);
   const auto put = [&]() -> Result<> {
     TRY(files::remove(unfinished));
     const OpenFile target = TRY(files::create_new(unfinished));
     TRY(restore.write(target));
+    const Result<platform::FileRights> rights = platform::rights_of(place);
+    if (facts_of(file) != before) return has_changed();
     // Some disks refuse these, and the content matters more.
-    if (before) platform::take_over_rights(place, target);
-    else files::set_mode(target, restore.mode).ignore();
+    if (rights.ok() && may_take_over(*rights, TRY(files::facts(target)).owner, restore.mode))
+      platform::give_rights(*rights, target);
+    else files::set_mode(target, restore.mode & 0777).ignore();
     TRY(files::flush(target));
-    if (files::facts(path).optional() != before) return has_changed();
+    if (facts_of(file) != before) return has_changed();
     return before ? files::rename(unfinished, place) : files::rename_new(unfinished, place);
   };
   const Result<> done = put();
@@ -59,25 +70,27 @@ Result<> put_in_place(const fs::path& path, const std::optional<files::Facts>& b
     files::remove(unfinished).ignore();
     return done.error().system_error == EEXIST ? has_changed() : explain("Failed to restore file", done);
   }
-  files::flush_folder(place.parent_path()).ignore();  // the file is flushed, and not every disk can do this
+  files::flush_folder(file.folder.itself()).ignore();  // the file is flushed, and not every disk can do this
   return {};
 }
 
 }  // namespace
 
-Result<RestoreOutcome> restore_over(const fs::path& path, const Restore& restore, bool keep_current) {
+Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
+                                    bool keep_current) {
   TRY(check_path(path));
+  const FilePlace file = TRY(place_of(path));
   RestoreOutcome outcome{.version = restore.version};
-  const std::optional<files::Facts> before = files::facts(path).optional();
+  const std::optional<files::Facts> before = facts_of(file);
   if (before) {
     if (!before->is_regular) {
       return error::config("Something that is not a file is in its place now, so nothing was restored.");
     }
-    outcome.kept_as = TRY(restore.find_held());
+    outcome.kept_as = TRY(restore.find_held(file));
     outcome.unchanged = outcome.kept_as == restore.version;
     if (outcome.unchanged) return outcome;
     if (!outcome.kept_as && keep_current) {
-      const Result<NewVersion> kept = restore.keep();
+      const Result<NewVersion> kept = restore.keep(file);
       if (!kept.ok()) {
         outcome.could_not_keep = kept.error().for_person();
         return outcome;
@@ -88,7 +101,7 @@ Result<RestoreOutcome> restore_over(const fs::path& path, const Restore& restore
     }
     outcome.not_kept = !outcome.kept_as;
   }
-  TRY(put_in_place(path, before, restore));
+  TRY(put_in_place(file, before, restore));
   return outcome;
 }
 

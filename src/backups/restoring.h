@@ -6,6 +6,7 @@
 
 #include "backups/records.h"
 #include "base/files.h"
+#include "platform/held_folder.h"
 
 namespace backups {
 
@@ -20,17 +21,19 @@ struct Restore {
   /// The one to bring back.
   uint32_t version = 0;
   /// The version whose content the file has now: the chosen one, if several have it.
-  std::function<Result<std::optional<uint32_t>>()> find_held;
+  std::function<Result<std::optional<uint32_t>>(const platform::FilePlace& file)> find_held;
   /// Makes a version of what the file holds now.
-  std::function<Result<NewVersion>()> keep;
+  std::function<Result<NewVersion>(const platform::FilePlace& file)> keep;
   /// Writes the chosen version's content. What it wrote counts only once it succeeds.
   std::function<Result<>(const OpenFile& target)> write;
-  /// The permissions that a file gets which was gone.
+  /// The permissions that a file gets which was gone, or whose place another account's file has taken that
+  /// more people may read.
   uint32_t mode = 0600;
 };
 
 /// Brings a version back over the person's file, after keeping what it holds. The file has its old content or
-/// the new one at every moment; when somebody changes it meanwhile, it stays as it is.
+/// the new one at every moment; when somebody changes it meanwhile, it stays as it is. Fails, and writes
+/// nothing, when another account's link leads there.
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current);
 

@@ -11,7 +11,7 @@ Result<Kept> ServiceVault::keep_file(const std::string& original_path, const std
                                      std::optional<std::string> backed_up_at) {
   constexpr std::string_view kReading = "The file could not be read";
   constexpr std::size_t kPiece = 128 * 1024;
-  const Result<OpenFile> source = files::open_regular(file);
+  const Result<OpenFile> source = files::open_regular(file, files::Links::Refuse);
   if (!source.ok()) return explain(kReading, source.error());
   const Result<files::Facts> facts = files::facts(*source);
   if (!facts.ok()) return explain(kReading, facts.error());

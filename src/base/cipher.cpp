@@ -1,6 +1,5 @@
 #include "base/cipher.h"
 
-#include <cstring>
 #include <openssl/evp.h>
 
 #include "base/panic.h"
@@ -42,21 +41,19 @@ std::string seal(const Key& key, const Nonce& nonce, std::string_view plain, std
   std::string sealed(plain.size(), '\0');
   Stream stream = Stream::sealer(key, nonce, associated);
   stream.update(plain, sealed.data());
-  const Tag tag = stream.tag();
-  return sealed.append(reinterpret_cast<const char*>(tag.data()), tag.size());
+  return sealed.append(bytes_of(stream.tag()));
 }
 
 std::optional<std::string> open(const Key& key, const Nonce& nonce, std::string_view sealed,
                                 std::string_view associated) {
-  Tag tag;
-  if (sealed.size() < tag.size()) return std::nullopt;
-  const std::string_view body = sealed.substr(0, sealed.size() - tag.size());
-  std::memcpy(tag.data(), sealed.data() + body.size(), tag.size());
+  if (sealed.size() < sizeof(Tag)) return std::nullopt;
+  const std::string_view body = sealed.substr(0, sealed.size() - sizeof(Tag));
+  const auto tag = from_bytes<Tag>(sealed.substr(body.size()));
 
   std::string plain(body.size(), '\0');
   Stream stream = Stream::opener(key, nonce, associated);
   stream.update(body, plain.data());
-  if (!stream.verify(tag)) return std::nullopt;
+  if (!stream.verify(*tag)) return std::nullopt;
   return plain;
 }
 

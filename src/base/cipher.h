@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <cstring>
 #include <memory>
 #include <optional>
 #include <string>
@@ -14,6 +15,21 @@ using Key = std::array<std::byte, 32>;
 /// Fresh for every seal; never used twice with one key.
 using Nonce = std::array<std::byte, 12>;
 using Tag = std::array<std::byte, 16>;
+
+/// A Key, Nonce or Tag from a text or list of as many bytes; nothing from any other.
+template <class Secret, class Bytes>
+std::optional<Secret> from_bytes(const Bytes& bytes) {
+  static_assert(sizeof(*bytes.data()) == 1);
+  Secret secret;
+  if (bytes.size() != secret.size()) return std::nullopt;
+  std::memcpy(secret.data(), bytes.data(), secret.size());
+  return secret;
+}
+/// The bytes of a Key, Nonce or Tag, which has to outlive them.
+template <std::size_t size>
+std::string_view bytes_of(const std::array<std::byte, size>& secret) {
+  return {reinterpret_cast<const char*>(secret.data()), size};
+}
 
 Key random_key();
 Nonce random_nonce();

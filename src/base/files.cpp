@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -192,6 +193,8 @@ Result<> rename(const std::filesystem::path& from, const std::filesystem::path& 
 }
 
 Result<> rename_new(const std::filesystem::path& from, const std::filesystem::path& to) {
+  if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
+  if (errno != EINVAL) return error::io(errno);  // not every disk can do this at once
   if (::link(from.c_str(), to.c_str()) == 0) return files::remove(from);
   if (errno == EEXIST || files::exists(to)) return error::io(EEXIST);
   return files::rename(from, to);  // some disks, such as USB sticks, know no second name for a file

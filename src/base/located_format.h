@@ -1,6 +1,6 @@
 #pragma once
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 #include <source_location>
 
 /// A format text that remembers where in the source it stands, for functions that are called like

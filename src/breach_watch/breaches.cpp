@@ -18,15 +18,11 @@ struct Reply {
 
 BreachStatus signed_out() { return {.state = "signed_out"}; }
 
-AppError not_as_expected(std::string_view detail) {
-  return error::config(api::plain::with_reference(api::plain::kNotAsExpected, kContext, detail));
-}
-
 /// With data, always.
 Result<Reply> read(const api::http::Answer& answer) {
   auto reply = answer.read<Reply>();
-  if (!reply.ok()) return not_as_expected(record::place_of(reply.error()));
-  if (!reply->data) return not_as_expected("an answer without data");
+  if (!reply.ok()) return api::plain::unusable(kContext, record::place_of(reply.error()));
+  if (!reply->data) return api::plain::unusable(kContext, "an answer without data");
   return reply;
 }
 
@@ -36,27 +32,19 @@ api::http::Outcome send(const api::ApiClient& client, api::http::Request request
 }
 
 Result<BreachStatus> status_of(const api::ApiClient& client, const std::string& token) {
-  const api::http::Outcome outcome = send(client, client.request("/api/v1/desktop/breaches"), token);
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome))
-    return error::config(api::plain::unreachable_quietly(kContext, *failure));
-  const auto& answer = std::get<api::http::Answer>(outcome);
+  const auto answer =
+      TRY(api::plain::accepted(send(client, client.request("/api/v1/desktop/breaches"), token), kContext,
+                               api::plain::Reader::Page, {401}));
   if (answer.status == 401) return signed_out();
-  if (!answer.is_success()) return error::config(api::plain::not_as_expected(kContext, answer.status));
   return *TRY(read(answer)).data;
 }
 
 Result<CheckNow> check_for(const api::ApiClient& client, const std::string& token) {
-  const api::http::Outcome outcome =
-      send(client, client.request("/api/v1/desktop/breaches/check", "POST"), token);
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) {
-    if (failure->kind == api::http::Failure::Kind::Stopped) return api::plain::network_error(*failure);
-    return error::config(api::plain::unreachable(kContext, *failure));
-  }
-  const auto& answer = std::get<api::http::Answer>(outcome);
+  // A refusal with 409 or 429 tells how things stand, too.
+  const auto answer =
+      TRY(api::plain::accepted(send(client, client.request("/api/v1/desktop/breaches/check", "POST"), token),
+                               kContext, api::plain::Reader::Person, {401, 409, 429}));
   if (answer.status == 401) return CheckNow{signed_out(), {}};
-  // A refusal tells how things stand, too.
-  if (!answer.is_success() && answer.status != 409 && answer.status != 429)
-    return not_as_expected(api::plain::status_text(answer.status));
   Reply reply = TRY(read(answer));
   if (answer.status == 200) reply.message.reset();
   return CheckNow{std::move(*reply.data), std::move(reply.message)};

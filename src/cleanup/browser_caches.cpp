@@ -4,12 +4,14 @@
 #include <functional>
 #include <utility>
 
-#include "base/files.h"
 #include "base/folder_entries.h"
+#include "platform/held_folder.h"
 
 namespace cleanup {
 
 namespace {
+
+using platform::HeldFolder, platform::LinksOf;
 
 struct Cache {
   std::string browser;
@@ -24,35 +26,38 @@ std::vector<Cache> known_caches() {
           {"Mozilla Firefox", top + "/.cache/mozilla/firefox"}};
 }
 
+/// People put caches into "/tmp", where another account may take a folder's place.
+Result<HeldFolder> open_cache(const Cache& cache) {
+  return HeldFolder::open(cache.folder, LinksOf::PersonAndRoot);
+}
+
 /// Gives each file to `see` with its size, down to as many levels of folders. Follows no links.
-void for_each_file(const std::filesystem::path& folder, int levels, const std::stop_token& stop,
-                   const std::function<void(const std::filesystem::path&, uint64_t size)>& see) {
-  if (levels == 0) return;
-  for (const auto& entry : FolderEntries(folder)) {
+void for_each_file(const Result<HeldFolder>& folder, const std::stop_token& stop,
+                   const std::function<void(const std::filesystem::path&, uint64_t size)>& see,
+                   int levels = 4) {
+  if (levels == 0 || !folder.ok()) return;
+  for (const auto& entry : FolderEntries(folder->itself())) {
     if (stop.stop_requested()) return;
     std::error_code vanished;
     if (entry.is_symlink(vanished)) continue;
-    if (entry.is_directory(vanished)) for_each_file(entry.path(), levels - 1, stop, see);
-    if (!entry.is_regular_file(vanished)) continue;
-    if (const auto facts = files::facts(entry.path(), files::Links::Refuse); facts.ok()) {
-      see(entry.path(), facts->size);
-    }
+    if (entry.is_directory(vanished))
+      for_each_file(folder->below(entry.path().filename()), stop, see, levels - 1);
+    const auto facts = files::facts(entry.path(), files::Links::Refuse);
+    if (facts.ok() && facts->is_regular) see(entry.path(), facts->size);
   }
 }
-
-constexpr int kLevels = 4;
 
 }  // namespace
 
 std::vector<BrowserData> scan_browser_data(const std::stop_token& stop) {
   std::vector<BrowserData> browsers;
-  for (const auto& [browser, folder] : known_caches()) {
-    BrowserData data{.browser = browser};
-    if (files::facts(folder).ok()) {
+  for (const Cache& cache : known_caches()) {
+    BrowserData data{.browser = cache.browser};
+    const Result<HeldFolder> folder = open_cache(cache);
+    if (folder.ok()) {
       data.found = true;
-      data.cache_paths = {folder};
-      for_each_file(folder, kLevels, stop,
-                    [&](const auto&, uint64_t size) { data.cache_size_bytes += size; });
+      data.cache_paths = {cache.folder};
+      for_each_file(folder, stop, [&](const auto&, uint64_t size) { data.cache_size_bytes += size; });
     }
     browsers.push_back(std::move(data));
   }
@@ -63,7 +68,7 @@ BrowserCleanupResult clean_browser_cache(const std::string& browser, const std::
   BrowserCleanupResult result{.browser = browser};
   for (const Cache& cache : known_caches()) {
     if (cache.browser != browser) continue;
-    for_each_file(cache.folder, kLevels, stop, [&](const auto& file, uint64_t size) {
+    for_each_file(open_cache(cache), stop, [&](const auto& file, uint64_t size) {
       const bool is_gone = files::remove(file).ok();
       ++(is_gone ? result.files_removed : result.files_left);
       (is_gone ? result.cleaned_bytes : result.bytes_left) += size;

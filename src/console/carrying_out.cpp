@@ -4,6 +4,7 @@
 
 #include "base/logging.h"
 #include "console/file_ref.h"
+#include "db/findings.h"
 #include "engine/path_rules.h"
 #include "fleet/console_changes.h"
 #include "quarantine/quarantine.h"

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "base/version.h"
 #include "console/shared_programs.h"
+#include "db/quarantine_items.h"
 #include "fleet/membership.h"
 #include "fleet/reviews.h"
 #include "fleet/settings.h"
@@ -59,7 +60,7 @@ void tell_detections(FleetReport& report, db::Database& store, times::Time now) 
   if (joined) report.threats = threats_for_report(store, *joined, known);
   for (const ThreatReport& threat : report.threats) known.insert(sent_key(threat));
   report.reviewed_alerts = fleet::reviews_to_send(store, [&](const std::string& alert) {
-    return known.contains(sent_key({.ref = alert, .action = "reported"}));
+    return known.contains(sent_key({.ref = alert, .action = std::string(db::actions::kReported)}));
   });
   auto since = member_since(store, now);
   if (!since) since = joined;

@@ -23,12 +23,13 @@ std::optional<times::Time> found_since(const ThreatLogEntry& entry, times::Time 
 }
 
 ThreatReport threat_report(const ThreatLogEntry& entry, times::Time found) {
-  const bool is_behaviour = entry.action == "alerted";
+  const bool is_behaviour = entry.action == db::actions::kAlerted;
+  const bool is_quarantined = entry.action == db::actions::kQuarantined;
   return {.ref = is_behaviour ? db::review_key(entry.id) : file_ref(entry.name, entry.path),
           .name = text::cut(entry.name, 160),
           .path = text::cut(entry.path, 500),
           .severity = severity(entry.severity),
-          .action = entry.action == "quarantined" ? "quarantined" : "reported",
+          .action = std::string(is_quarantined ? db::actions::kQuarantined : db::actions::kReported),
           .kind = is_behaviour ? "behaviour" : "file",
           .detected_at = times::rfc3339(found)};
 }
@@ -51,7 +52,7 @@ std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time si
   for (const ThreatLogEntry& entry :
        store.threat_log_rows(db::ThreatFilter::NotPrivacy, kNewest).value_or({})) {
     const auto found = found_since(entry, since);
-    if (!found || entry.action == "blocked_by_windows") continue;
+    if (!found || entry.action == db::actions::kBlockedByWindows) continue;
     ThreatReport threat = threat_report(entry, *found);
     (sent.contains(sent_key(threat)) ? known : threats).push_back(std::move(threat));
   }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "db/database.h"
+#include "db/findings.h"
 
 /// What was found on this computer since it joined, as its company's console hears of it.
 namespace console {

@@ -18,19 +18,35 @@
 #include "base/newest.h"
 #include "base/record.h"
 #include "base/times.h"
-#include "db/activity.h"
-#include "db/exclusions.h"
-#include "db/file_hash_cache.h"
-#include "db/findings.h"
-#include "db/quarantine_items.h"
 #include "db/sqlite.h"
-#include "db/threat_log.h"
-#include "db/update_history.h"
-#include "db/usage.h"
-#include "local_secret/local_secret.h"
-#include "state/types.h"
+
+namespace local_secret {
+enum class Purpose;
+}
+namespace types {
+struct AppStats;
+struct FindingSummary;
+struct ScanHistoryEntry;
+struct ScanResult;
+struct ThreatInfo;
+}  // namespace types
 
 namespace db {
+
+// What the store takes and gives. Whoever uses one includes its header: a line in the records of one feature
+// then rebuilds that feature alone.
+struct ActivityEntry;
+struct AppInfo;
+struct AppRow;
+struct CacheEntry;
+struct Exclusion;
+class ExclusionSet;
+struct Finding;
+struct PeriodRow;
+struct QuarantineItem;
+enum class ThreatFilter;
+struct ThreatLogEntry;
+struct UpdateHistoryEntry;
 
 /// The settings while one hold of the store's writer changes several of them.
 class SettingsInHand {

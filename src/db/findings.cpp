@@ -5,8 +5,10 @@
 #include "base/files.h"
 #include "base/keep_last.h"
 #include "base/text.h"
+#include "db/activity.h"
 #include "db/database.h"
 #include "platform/answering.h"
+#include "state/types.h"
 
 namespace db {
 
@@ -17,18 +19,18 @@ using namespace std::chrono_literals;
 constexpr std::string_view kReviewed = "reviewed_detections";
 
 bool is_activity_alert(const ThreatLogEntry& row) {
-  return row.action == "alerted" && is_activity_type(row.threat_type);
+  return row.action == actions::kAlerted && is_activity_type(row.threat_type);
 }
 
 std::optional<FindingState> state_of(const ThreatLogEntry& row) {
-  if (row.action == "reported") {
+  if (row.action == actions::kReported) {
     return found_file_there(row.path, row.detected_at) ? FindingState::NeedsAction : FindingState::Gone;
   }
-  if (row.action == "quarantined") return FindingState::Quarantined;
-  if (row.action == "allowed") return FindingState::MarkedSafe;
-  if (row.action == "restored") return FindingState::Restored;
-  if (row.action == "cleared") return FindingState::Cleared;
-  if (row.action == "blocked_by_windows") return FindingState::BlockedByWindows;
+  if (row.action == actions::kQuarantined) return FindingState::Quarantined;
+  if (row.action == actions::kAllowed) return FindingState::MarkedSafe;
+  if (row.action == actions::kRestored) return FindingState::Restored;
+  if (row.action == actions::kCleared) return FindingState::Cleared;
+  if (row.action == actions::kBlockedByWindows) return FindingState::BlockedByWindows;
   return std::nullopt;
 }
 
@@ -75,7 +77,7 @@ std::optional<std::string> needs_review(const ThreatLogEntry& row, bool gone, co
   if (!detected || *detected < now - kWorthALook) return std::nullopt;
   if (is_activity_alert(row)) return "alert";
   const bool scanned_since = last_full_scan && *last_full_scan >= *detected;
-  if (gone && row.action == "reported" && is_known_threat(row) && !scanned_since) return "check";
+  if (gone && row.action == actions::kReported && is_known_threat(row) && !scanned_since) return "check";
   return std::nullopt;
 }
 
@@ -152,7 +154,7 @@ Result<> Database::add_reviewed(std::string_view id) {
 Result<bool> Database::mark_reviewed(std::string_view id) {
   const auto row = TRY(find_detection(id));
   const bool reviewable =
-      row && (is_activity_alert(*row) || (row->action == "reported" && is_known_threat(*row)));
+      row && (is_activity_alert(*row) || (row->action == actions::kReported && is_known_threat(*row)));
   if (reviewable) TRY(add_reviewed(id));
   return reviewable;
 }

@@ -1,6 +1,10 @@
+#include <fmt/format.h>
+
 #include "base/logging.h"
 #include "base/times.h"
 #include "db/database.h"
+#include "db/findings.h"
+#include "state/modules.h"
 
 namespace db {
 
@@ -34,16 +38,13 @@ Result<> Database::remove_guessed_monitor_alerts(Sqlite& writer) {
 
 Result<std::map<std::string, Database::ModuleAlerts>> Database::module_alerts() {
   std::map<std::string, ModuleAlerts> alerts;
-  TRY(read()->query(
-      "SELECT 'realtime', COUNT(*), MAX(detected_at) FROM threat_log WHERE source = 'realtime' UNION ALL "
-      "SELECT 'usb-guard', COUNT(*), MAX(detected_at) FROM threat_log WHERE source = 'usb' UNION ALL "
-      "SELECT 'ransomware', COUNT(*), MAX(detected_at) FROM threat_log WHERE threat_type = 'ransomware' "
-      "UNION ALL "
-      "SELECT 'webcam', COUNT(*), MAX(detected_at) FROM threat_log WHERE threat_type = 'Privacy' UNION ALL "
-      "SELECT 'process', COUNT(*), MAX(detected_at) FROM threat_log WHERE threat_type = 'Suspicious Process'",
-      [&](const Row& row) {
-        alerts[row.text(0).value_or("")] = {static_cast<uint32_t>(row.integer(1).value_or(0)), row.text(2)};
-      }));
+  for (const state::Module& module : state::all_modules()) {
+    TRY(read()->query(
+        fmt::format("SELECT COUNT(*), MAX(detected_at) FROM threat_log WHERE {}", module.alerts),
+        [&](const Row& row) {
+          alerts[std::string(module.id)] = {static_cast<uint32_t>(row.integer(0).value_or(0)), row.text(1)};
+        }));
+  }
   return alerts;
 }
 

@@ -13,6 +13,12 @@ namespace {
 constexpr std::string_view kColumns =
     "id, file_name, original_path, threat_name, severity, quarantined_at, size";
 
+/// Of the item whose file has this name while it is taken; no item's when there is none.
+std::string_view id_while_taken(std::string_view path) {
+  const std::string_view name = path.substr(path.find_last_of('/') + 1);
+  return name.starts_with('.') ? name.substr(1, name.find('.', 1) - 1) : "";
+}
+
 std::optional<QuarantineItem> read_item(const Row& row) {
   auto texts = row.texts<6>();
   if (!texts) return std::nullopt;
@@ -24,6 +30,12 @@ std::optional<QuarantineItem> read_item(const Row& row) {
 }
 
 }  // namespace
+
+std::string name_while_taken(std::string_view id, const std::string& name) {
+  constexpr std::size_t kLongestExtension = 128;  // in bytes; every usual disk has room for both
+  const std::string extension = std::filesystem::path(name).extension();
+  return fmt::format(".{}{}", id, extension.size() <= kLongestExtension ? extension : "");
+}
 
 Result<std::vector<QuarantineItem>> Database::get_quarantine_items() {
   return read()->list(fmt::format("SELECT {} FROM quarantine_items WHERE status = 'quarantined' "
@@ -118,9 +130,9 @@ bool Database::has_taken(const std::string& path, std::string_view found_at) {
 bool Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {
   bool is_listed = false;
   const Result<> asked = connection.query(
-      "SELECT 1 FROM quarantine_items WHERE original_path = ?1 AND status = 'quarantined' "
+      "SELECT 1 FROM quarantine_items WHERE (original_path = ?1 OR id = ?3) AND status = 'quarantined' "
       "AND under_way IS NULL AND quarantined_at >= ?2 LIMIT 1",
-      [&](const Row&) { is_listed = true; }, path, since);
+      [&](const Row&) { is_listed = true; }, path, since, id_while_taken(path));
   return asked.ok() && is_listed;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "base/record.h"
 
@@ -25,5 +26,10 @@ struct QuarantineItem {
       record::field("quarantined_at", &QuarantineItem::quarantined_at),
       record::field("size", &QuarantineItem::size));
 };
+
+/// What a file is called in its folder for the moment in which it leaves it. Whoever finds it under this name
+/// can tell that it is being taken. It keeps its extension: should it ever stay there, scans look at it as
+/// before.
+std::string name_while_taken(std::string_view id, const std::string& name);
 
 }  // namespace db

@@ -1,5 +1,6 @@
 #include "base/logging.h"
 #include "db/database.h"
+#include "local_secret/local_secret.h"
 
 namespace db {
 

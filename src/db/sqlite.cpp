@@ -1,6 +1,7 @@
 #include "db/sqlite.h"
 
 #include <cerrno>
+#include <sqlite3.h>
 
 namespace db {
 
@@ -35,6 +36,10 @@ Result<> Sqlite::run(const char* statements) {
   if (sqlite3_exec(connection_.get(), statements, nullptr, nullptr, nullptr) != SQLITE_OK) return failure();
   return {};
 }
+
+void Sqlite::CloseConnection::operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
+
+void Sqlite::Finalize::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 AppError Sqlite::failure() const {
   sqlite3* connection = connection_.get();
@@ -79,6 +84,16 @@ Result<> Sqlite::bind(sqlite3_stmt* statement, int index, int64_t number) {
 Result<> Sqlite::bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
   if (sqlite3_bind_null(statement, index) != SQLITE_OK) return failure();
   return {};
+}
+
+void Sqlite::RepeatedChange::begin_anew() {
+  sqlite3_reset(statement_.get());  // answers with the failure of the run before, which was told
+}
+
+Result<int> Sqlite::RepeatedChange::finish() {
+  while (TRY(connection_->step(statement_.get()))) {
+  }
+  return sqlite3_changes(connection_->connection_.get());
 }
 
 }  // namespace db

@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
-#include <sqlite3.h>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -14,6 +13,9 @@
 #include <vector>
 
 #include "base/result.h"
+
+struct sqlite3;
+struct sqlite3_stmt;
 
 namespace db {
 
@@ -100,10 +102,10 @@ class Sqlite {
 
  private:
   struct CloseConnection {
-    void operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
+    void operator()(sqlite3* connection) const;
   };
   struct Finalize {
-    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+    void operator()(sqlite3_stmt* statement) const;
   };
   using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
   struct Undo {
@@ -144,17 +146,18 @@ class Sqlite::RepeatedChange {
   /// How many rows it changed.
   template <class... Values>
   Result<int> run(const Values&... values) {
-    sqlite3_reset(statement_.get());  // answers with the failure of the run before, which was told
+    begin_anew();
     TRY(connection_->bind_all(statement_.get(), values...));
-    while (TRY(connection_->step(statement_.get()))) {
-    }
-    return sqlite3_changes(connection_->connection_.get());
+    return finish();
   }
 
  private:
   friend class Sqlite;
   RepeatedChange(Sqlite& connection, Statement statement)
       : connection_(&connection), statement_(std::move(statement)) {}
+
+  void begin_anew();
+  Result<int> finish();
 
   Sqlite* connection_;
   Statement statement_;

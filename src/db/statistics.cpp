@@ -2,6 +2,7 @@
 
 #include "base/logging.h"
 #include "db/database.h"
+#include "state/types.h"
 
 namespace db {
 

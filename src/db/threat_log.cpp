@@ -3,7 +3,9 @@
 #include <fmt/format.h>
 
 #include "base/files.h"
+#include "db/activity.h"
 #include "db/database.h"
+#include "state/types.h"
 
 namespace db {
 
@@ -42,7 +44,7 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
                                  std::string_view action) {
   // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
-  const bool is_report = action == "reported";
+  const bool is_report = action == actions::kReported;
   // The disk may never answer, so it is asked before anybody has to wait for the writer.
   const bool was_taken = is_report && took_from(*read(), threat.path, threat.detected_at);
   const bool came_back = was_taken && files::exists(threat.path);
@@ -55,7 +57,7 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
       "COALESCE((SELECT source FROM threat_log WHERE id = ?1), ?7), ?8)",
       threat.id, threat.name, threat.path, threat.severity, threat.threat_type, threat.detected_at, source,
       action));
-  if (action == "alerted" && is_activity_type(threat.threat_type)) alert_signal_.raise();
+  if (action == actions::kAlerted && is_activity_type(threat.threat_type)) alert_signal_.raise();
   return {};
 }
 
@@ -86,7 +88,7 @@ std::optional<ThreatLogEntry> Database::open_report(std::string_view path, std::
       fmt::format("SELECT {} FROM threat_log WHERE path = ?1 ORDER BY rowid DESC LIMIT 1", kEntryColumns),
       read_entry, path);
   const bool is_open =
-      last.ok() && !last->empty() && last->front().action == "reported" && last->front().name == name;
+      last.ok() && !last->empty() && last->front().action == actions::kReported && last->front().name == name;
   return is_open ? std::optional(last->front()) : std::nullopt;
 }
 

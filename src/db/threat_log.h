@@ -8,6 +8,22 @@
 
 namespace db {
 
+/// What became of a detection. These are texts, since the log keeps a row with a word that nobody here knows.
+/// SQL statements write them out.
+namespace actions {
+/// Left where it was found, for the person to decide on.
+inline constexpr std::string_view kReported = "reported";
+inline constexpr std::string_view kQuarantined = "quarantined";
+/// An alert about behaviour: there is no file to decide on.
+inline constexpr std::string_view kAlerted = "alerted";
+inline constexpr std::string_view kRestored = "restored";
+/// Marked safe by the person, or excluded since.
+inline constexpr std::string_view kAllowed = "allowed";
+/// Checked again and found clean.
+inline constexpr std::string_view kCleared = "cleared";
+inline constexpr std::string_view kBlockedByWindows = "blocked_by_windows";
+}  // namespace actions
+
 /// One detection, and what became of it.
 struct ThreatLogEntry {
   std::string id;
@@ -16,7 +32,7 @@ struct ThreatLogEntry {
   std::string severity;
   std::string threat_type;
   std::string detected_at;
-  /// "reported", "quarantined", "alerted", "restored", "allowed", "cleared" or "blocked_by_windows"
+  /// One of `actions`.
   std::string action;
   /// Who found it: "scan:quick", "realtime", "usb"; nothing for alerts about behaviour.
   std::optional<std::string> source;

@@ -53,7 +53,7 @@ struct Connected {
 
 std::optional<bool> usb_guard_running(ServiceLink& link, Locked<monitors::UsbGuard>& guard) {
   if (link.delegated()) {
-    const auto run = link.module("usb-guard");
+    const auto run = link.module(monitors::UsbGuard::kModule);
     return run ? std::optional(run->running) : std::nullopt;
   }
   const auto held = guard.lock();

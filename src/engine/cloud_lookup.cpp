@@ -44,12 +44,8 @@ Result<std::vector<ThreatLookupResult>> lookup_hashes(const api::ApiClient& clie
   if (hashes.empty()) return Results();
   api::http::Request request = client.post("/api/v1/desktop/threat/lookup", HashLookupRequest{hashes});
   request.stop = std::move(stop);
-  const api::http::Outcome outcome = client.send(request.with_bearer(client.get_token()));
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome))
-    return api::plain::network_error(*failure);
-  const api::http::Answer& answer = std::get<api::http::Answer>(outcome);
-  if (!answer.is_success()) return api::plain::unexpected_status("Hash lookup failed", answer);
-  return api::plain::parsed<Results>(answer);
+  return api::plain::parsed<Results>(TRY(api::plain::accepted(
+      client.send(request.with_bearer(client.get_token())), "Hash lookup failed", api::plain::Reader::Log)));
 }
 
 Result<CloudDetections> lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
@@ -71,17 +67,10 @@ Result<CloudDetections> lookup_blocking(const api::ApiClient& client, const std:
 
 Result<ThreatDatabase> threat_database(const api::ApiClient& client) {
   constexpr std::string_view kContext = "threat database";
-  const api::http::Outcome outcome = client.send(client.request("/api/health"));
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome)) {
-    return error::config(api::plain::unreachable_quietly(kContext, *failure));
-  }
-  const api::http::Answer& answer = std::get<api::http::Answer>(outcome);
-  if (!answer.is_success()) return error::config(api::plain::not_as_expected(kContext, answer.status));
+  const auto answer = TRY(
+      api::plain::accepted(client.send(client.request("/api/health")), kContext, api::plain::Reader::Page));
   const auto health = answer.read<HealthResponse>();
-  if (!health.ok()) {
-    return error::config(
-        api::plain::with_reference(api::plain::kNotAsExpected, kContext, health.error().message));
-  }
+  if (!health.ok()) return api::plain::unusable(kContext, health.error().message);
   if (!health->signatures) return error::config("The server did not report its threat database.");
   return *health->signatures;
 }

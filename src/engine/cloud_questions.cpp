@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/logging.h"
+#include "db/threat_log.h"
 
 namespace engine {
 

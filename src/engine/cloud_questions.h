@@ -13,10 +13,13 @@
 
 #include "base/clock.h"
 #include "base/tasks.h"
-#include "db/threat_log.h"
 #include "engine/cloud_lookup.h"
 #include "engine/scan_workers.h"
 #include "state/detection.h"
+
+namespace db {
+struct ThreatLogEntry;
+}
 
 namespace engine {
 

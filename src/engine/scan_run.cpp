@@ -7,6 +7,7 @@
 
 #include "base/logging.h"
 #include "db/database.h"
+#include "db/threat_log.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
 #include "engine/scan_workers.h"
@@ -212,7 +213,7 @@ class ScanRun {
     const bool quarantined = took_it || services_.store.has_taken(threat.path, threat.detected_at);
     if (!quarantined) {
       logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
-      const Result<> written = services_.store.insert_threat(threat, source, "reported");
+      const Result<> written = services_.store.insert_threat(threat, source, db::actions::kReported);
       if (!written.ok()) logging::error("Failed to persist reported threat: {}", written.error().display());
     }
     if (took_it) ++quarantined_;  // whoever else took it has counted it
@@ -260,8 +261,8 @@ class ScanRun {
   }
 
   void close_earlier_findings() {
-    close(cleared_, "cleared", "checked again and found clean");
-    close(allowed_, "allowed", "excluded or trusted by now");
+    close(cleared_, db::actions::kCleared, "checked again and found clean");
+    close(allowed_, db::actions::kAllowed, "excluded or trusted by now");
   }
 
   void close(const std::vector<std::string>& findings, std::string_view action, std::string_view why) {

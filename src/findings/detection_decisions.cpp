@@ -13,7 +13,7 @@ using protection_service::ServiceLink;
 
 Result<> delete_detection_file(db::Database& store, ServiceLink& link, const std::string& id) {
   const db::ThreatLogEntry found = TRY(detection_row(store, link, id));
-  if (found.action != "reported") {
+  if (found.action != db::actions::kReported) {
     return error::quarantine(
         "Only a file left where it was found, waiting for a decision, is deleted from here.");
   }

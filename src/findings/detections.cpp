@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/files.h"
+#include "db/activity.h"
 #include "platform/answering.h"
 
 namespace findings {
@@ -17,9 +18,9 @@ std::vector<DetectionRow> with_presence(std::vector<ThreatLogEntry> entries, con
   std::unordered_set<std::string> seen_paths;
   for (ThreatLogEntry& entry : entries) {
     DetectionRow row{.entry = std::move(entry)};
-    const bool is_alert = row.entry.action == "alerted";
+    const bool is_alert = row.entry.action == db::actions::kAlerted;
     const bool newest_of_path = !is_alert && seen_paths.insert(row.entry.path).second;
-    if (row.entry.action == "reported") {
+    if (row.entry.action == db::actions::kReported) {
       row.still_there = still_there(row.entry.path, row.entry.detected_at, now);
     }
     const bool gone = newest_of_path && row.still_there == false;

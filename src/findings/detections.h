@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "db/database.h"
+#include "db/findings.h"
 #include "protection_service/link.h"
 
 /// Detections as the pages list them: the application's own, joined with the protection service's while it

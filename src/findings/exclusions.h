@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/database.h"
+#include "db/exclusions.h"
 #include "protection_service/link.h"
 #include "shell/commands.h"
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "db/database.h"
+#include "db/exclusions.h"
 #include "state/app_state.h"
 
 /// What a person decides on threats that the latest scan found and left in their place. Quarantining one is

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "db/findings.h"
 #include "findings/detections.h"
 #include "shell/commands.h"
+#include "state/types.h"
 
 /// What was found, as the pages read it. While the protection service carries the protection work, its log is
 /// the one that counts: then all of these wait for it. They fail with it, or with the store.

@@ -7,6 +7,7 @@
 #include "base/keep_last.h"
 #include "base/logging.h"
 #include "fleet/settings.h"
+#include "local_secret/local_secret.h"
 
 namespace fleet {
 

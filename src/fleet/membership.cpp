@@ -3,6 +3,7 @@
 #include "base/logging.h"
 #include "fleet/device_token.h"
 #include "fleet/settings.h"
+#include "local_secret/local_secret.h"
 
 namespace fleet {
 

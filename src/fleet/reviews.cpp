@@ -4,6 +4,8 @@
 
 #include "base/keep_last.h"
 #include "base/logging.h"
+#include "db/activity.h"
+#include "db/findings.h"
 #include "fleet/forget_sent.h"
 #include "fleet/membership.h"
 #include "fleet/settings.h"
@@ -34,7 +36,7 @@ Result<> find_earlier_reviews(db::Database& store) {
   std::vector<std::string> earlier;
   if (const auto reviewed = TRY(store.reviewed_ids()); !reviewed.empty()) {
     for (const auto& row : TRY(store.threat_log_rows(db::ThreatFilter::Everything, kNewest))) {
-      const bool is_alert = row.action == "alerted" && db::is_activity_type(row.threat_type);
+      const bool is_alert = row.action == db::actions::kAlerted && db::is_activity_type(row.threat_type);
       if (is_alert && reviewed.contains(row.id)) earlier.push_back(db::review_key(row.id));
     }
   }

@@ -1,5 +1,4 @@
 #include <chrono>
-#include <cstring>
 #include <map>
 
 #include "base/locked.h"
@@ -47,17 +46,16 @@ Result<std::optional<cipher::Key>> read(const std::shared_ptr<Keychain>& keychai
   const auto secret = TRY(within_limit<std::optional<std::string>>(
       [=](std::stop_token stop) { return keychain->read(account, stop); }));
   if (!secret) return std::optional<cipher::Key>();
-  cipher::Key key;
   if (secret->empty()) return error::config("the Keychain's answer was not a key");
-  if (secret->size() != key.size()) return error::config("the key in the Keychain is not one");
-  std::memcpy(key.data(), secret->data(), key.size());
-  return std::optional(key);
+  const auto key = cipher::from_bytes<cipher::Key>(*secret);
+  if (!key) return error::config("the key in the Keychain is not one");
+  return key;
 }
 
 /// False when another process was faster.
 Result<bool> add(const std::shared_ptr<Keychain>& keychain, const std::string& account,
                  const cipher::Key& key) {
-  const std::string secret(reinterpret_cast<const char*>(key.data()), key.size());
+  const std::string secret(cipher::bytes_of(key));
   return within_limit<bool>([=](std::stop_token stop) { return keychain->add(account, secret, stop); });
 }
 

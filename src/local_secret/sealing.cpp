@@ -1,4 +1,3 @@
-#include <cstring>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 
@@ -17,16 +16,15 @@ constexpr std::string_view kSealed = "keychain1:";
 Result<std::string> protect(std::string_view plain, Purpose purpose) {
   const cipher::Key key = TRY(keychain::key(purpose, true));
   const cipher::Nonce nonce = cipher::random_nonce();
-  return std::string(reinterpret_cast<const char*>(nonce.data()), nonce.size()) +
+  return std::string(cipher::bytes_of(nonce)) +
          cipher::seal(key, nonce, plain, keychain::account_name(purpose));
 }
 
 Result<std::string> unprotect(std::string_view sealed, Purpose purpose) {
-  cipher::Nonce nonce;
-  if (sealed.size() < nonce.size()) return error::config("could not open: it is too short");
+  const auto nonce = cipher::from_bytes<cipher::Nonce>(sealed.substr(0, sizeof(cipher::Nonce)));
+  if (!nonce) return error::config("could not open: it is too short");
   const cipher::Key key = TRY(keychain::key(purpose, false));
-  std::memcpy(nonce.data(), sealed.data(), nonce.size());
-  auto plain = cipher::open(key, nonce, sealed.substr(nonce.size()), keychain::account_name(purpose));
+  auto plain = cipher::open(key, *nonce, sealed.substr(nonce->size()), keychain::account_name(purpose));
   if (!plain) return error::config("could not open: it was not sealed with this Mac's key for it");
   return *std::move(plain);
 }

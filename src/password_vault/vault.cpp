@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 
 #include "base/files.h"
 #include "base/folder_entries.h"
@@ -55,14 +54,14 @@ PasswordEntryView view_of(const StoredEntry& stored) {
 
 StoredEntry seal(const PasswordEntry& entry, const cipher::Key& key) {
   const cipher::Nonce nonce = cipher::random_nonce();
+  const std::string_view nonce_bytes = cipher::bytes_of(nonce);
   const std::string sealed = cipher::seal(key, nonce, entry.password);
-  const auto* nonce_bytes = reinterpret_cast<const uint8_t*>(nonce.data());
   return {.id = entry.view.id,
           .site_name = entry.view.site_name,
           .site_url = entry.view.site_url,
           .username = entry.view.username,
           .encrypted_password = {sealed.begin(), sealed.end()},
-          .nonce = {nonce_bytes, nonce_bytes + nonce.size()},
+          .nonce = {nonce_bytes.begin(), nonce_bytes.end()},
           .notes = entry.view.notes,
           .category = entry.view.category,
           .created_at = entry.view.created_at,
@@ -70,11 +69,10 @@ StoredEntry seal(const PasswordEntry& entry, const cipher::Key& key) {
 }
 
 Result<std::string> open_password(const StoredEntry& stored, const cipher::Key& key) {
-  cipher::Nonce nonce;
-  if (stored.nonce.size() != nonce.size()) return error::config("Invalid nonce in the password vault");
-  std::memcpy(nonce.data(), stored.nonce.data(), nonce.size());
+  const auto nonce = cipher::from_bytes<cipher::Nonce>(stored.nonce);
+  if (!nonce) return error::config("Invalid nonce in the password vault");
   const std::string sealed(stored.encrypted_password.begin(), stored.encrypted_password.end());
-  auto password = cipher::open(key, nonce, sealed);
+  auto password = cipher::open(key, *nonce, sealed);
   if (!password) return error::config("Decryption failed: it was changed, or sealed with another key");
   if (!text::is_valid_utf8(*password)) return error::config("UTF-8 conversion failed: this is no text");
   return *std::move(password);
@@ -82,12 +80,8 @@ Result<std::string> open_password(const StoredEntry& stored, const cipher::Key& 
 
 /// Earlier versions kept the key in a file. What they sealed opens only with it.
 Result<cipher::Key> find_key(const std::filesystem::path& data_folder) {
-  cipher::Key key;
-  const auto file = files::read(data_folder / ".password_vault_key", key.size());
-  if (file.ok() && file->size() == key.size()) {
-    std::memcpy(key.data(), file->data(), key.size());
-    return key;
-  }
+  const auto file = files::read(data_folder / ".password_vault_key", sizeof(cipher::Key));
+  if (const auto key = file.ok() ? cipher::from_bytes<cipher::Key>(*file) : std::nullopt) return *key;
   const bool is_no_key =
       file.ok() || file.error().system_error == ENOENT || file.error().system_error == EFBIG;
   if (!is_no_key) return error::config("its key file cannot be read: " + file.error().message);

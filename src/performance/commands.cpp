@@ -72,7 +72,7 @@ void add_quick_fix_commands(shell::Commands& commands) {
 }  // namespace
 
 void add_performance_commands(shell::Commands& commands) {
-  commands.add("get_system_health", [](shell::App& app, Shared<SystemHealth> health) {
+  commands.add("get_system_health", [](shell::App& app, Shared<HealthSampler> health) {
     return health->measure(app.tasks().stopping());
   });
   commands.add("diagnose_slowness",

@@ -8,7 +8,7 @@
 namespace performance {
 
 Result<> start(shell::App& app) {
-  app.place(std::make_shared<SystemHealth>());
+  app.place(std::make_shared<HealthSampler>());
   app.place(std::make_shared<LoadSampler>());
   app.place(std::make_shared<QuickFixes>());
   app.place(std::make_shared<QuickFixShortcuts>(app.find<db::Database>()));

@@ -18,7 +18,7 @@ double share(uint64_t part, uint64_t all) {
 
 }  // namespace
 
-types::SystemHealth SystemHealth::measure(const std::stop_token& stop) {
+SystemHealth HealthSampler::measure(const std::stop_token& stop) {
   const bool ready = [&] {
     const auto processors = processors_.lock_anyway();
     if (processors->is_ready(clock_.now())) return true;
@@ -27,7 +27,7 @@ types::SystemHealth SystemHealth::measure(const std::stop_token& stop) {
   }();
   if (!ready) clock_.wait(stop, ProcessorUsage::kWindow);
 
-  types::SystemHealth health;
+  SystemHealth health;
   {
     const auto processors = processors_.lock_anyway();
     processors->look(clock_.now(), processor_time_());

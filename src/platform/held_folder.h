@@ -14,6 +14,10 @@ namespace platform {
 /// with its links, so what is written must not follow them.
 enum class LinksOf { Anybody, PersonAndRoot };
 
+/// A path to this very file, whatever its own path means by now; a program that is started can use it, too.
+/// Never to be shown or stored, and of no use once the file is closed.
+std::filesystem::path path_of(const OpenFile& file);
+
 /// A folder that is held open: it stays this very folder, wherever it and what leads to it go. Every failure
 /// is an Io error with the system's text.
 class HeldFolder {
@@ -21,6 +25,11 @@ class HeldFolder {
   static Result<HeldFolder> open(const std::filesystem::path& folder, LinksOf followed);
   /// The same, and makes what is missing on the way.
   static Result<HeldFolder> open_or_make(const std::filesystem::path& folder, LinksOf followed);
+  /// A folder below this one. Follows nobody's links on the way, and enters nothing that is mounted there.
+  Result<HeldFolder> below(const std::filesystem::path& way) const;
+  /// What stands below this folder, found in the same way. The handle names it and does not open it: opening
+  /// a pipe would wake who waits at its other end.
+  Result<OpenFile> find(const std::filesystem::path& way) const;
 
   /// What this name means in this folder, for the calls of `files::`. Each of them stays in the folder if it
   /// follows no link of that last name. Never to be shown or stored, and of no use once this object is gone.
@@ -60,7 +69,8 @@ enum class Removal {
 /// Removes the file that has this name if it is the one that is meant. The system deletes names, not files,
 /// and another file may take a name at any moment. So whatever has it gets the name `aside`, which nobody
 /// else knows, and `is_meant` looks at it there, where it can't be exchanged any more. If the program ends
-/// meanwhile, it stands aside.
+/// meanwhile, it stands aside. A file that gets no second name, as on a full disk, is looked at and removed
+/// in its place.
 Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name, const std::string& aside,
                                const std::function<bool(const files::Facts& found)>& is_meant);
 

@@ -36,10 +36,10 @@ struct Deletion {
 };
 
 /// Deletes a file for good when it is this person's, nobody has it open, and nothing about it changed after
-/// `unchanged_since`. `file` is its path below `folder`. The folder may be reached through links; below it
-/// none is followed, nothing is entered that is mounted there, and names that begin with "." are left alone:
-/// locks of running programs lie there. So is what a variable of the environment names. Never waits for
-/// whoever uses the file.
+/// `unchanged_since`. `file` is its path below `folder`. The folder may be reached through links of
+/// this person and of root; below it none is followed, nothing is entered that is mounted there, and names
+/// that begin with "." are left alone: locks of running programs lie there. So is what a variable of the
+/// environment names. Never waits for whoever uses the file.
 Deletion delete_old_file(const std::filesystem::path& folder, const std::filesystem::path& file,
                          times::Time unchanged_since);
 

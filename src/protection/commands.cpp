@@ -18,7 +18,7 @@ void add_protection_commands(shell::Commands& commands) {
   commands.add("toggle_real_time_protection",
                [](shell::App& app, Arg<"enabled", bool> on) -> Result<ProtectionStatus> {
                  const Engines engines = TRY(Engines::from_app(app));
-                 TRY(engines.switch_module("realtime", on));
+                 TRY(engines.switch_module(monitors::FileWatcher::kModule, on));
                  logging::info("Real-time protection set to {}", *on);
                  return build_status(engines);
                });
@@ -26,7 +26,7 @@ void add_protection_commands(shell::Commands& commands) {
                [](shell::App& app, Arg<"moduleId", std::string> id,
                   Arg<"enabled", bool> on) -> Result<ProtectionStatus> {
                  const Engines engines = TRY(Engines::from_app(app));
-                 TRY(engines.switch_module(id, on));
+                 TRY(engines.switch_module(*id, on));
                  logging::info("Module {} set to {}", *id, *on);
                  return build_status(engines);
                });

@@ -22,8 +22,8 @@ struct ModuleCoverage {
       record::field("last_alert", &ModuleCoverage::last_alert));
 };
 
-/// For every module, in their usual order. Alerts that can't be counted are told as none. Waits for the
-/// service while that carries the protection work.
+/// For every module, in their usual order. Alerts that can't be counted are told as none. Waits for a
+/// monitor that starts or stops, and for the service while that carries the protection work.
 std::vector<ModuleCoverage> module_coverage(const Engines& engines);
 
 }  // namespace protection

@@ -10,16 +10,12 @@ namespace {
 
 using state::ModuleState;
 
-template <class Monitor, class Start>
-Result<> drive_monitor(Locked<Monitor>& monitor, bool on, std::string_view name, Start start) {
-  const auto held = TRY(monitor.lock());
-  if (!on) {
-    held->stop();
-    return {};
-  }
-  const Result<> started = start(*held);
-  if (started.ok()) return {};
-  return error::config(fmt::format("Could not start {}: {}", name, started.error().message));
+Result<> drive_monitor(monitors::Monitor& monitor, bool on, bool in_service, const scans::Services& with) {
+  if (on && !in_service)
+    return error::or_tell(fmt::format("Could not start {}", monitor.name()), monitor.start(with));
+  if (on) monitor.finish();  // the service never hears of the files that wait
+  else monitor.stop();
+  return {};
 }
 
 /// Nothing for an id that no module has.
@@ -35,8 +31,8 @@ void tell_problem(state::AppState& state, std::string_view id, const std::string
 }
 
 /// Gives what the person has to know when it fails.
-std::string remember_module(db::Database& store, const std::string& id, bool on) {
-  const Result<> saved = store.set_setting("module." + id + ".enabled", on ? "true" : "false");
+std::string remember_module(db::Database& store, std::string_view id, bool on) {
+  const Result<> saved = store.set_setting(fmt::format("module.{}.enabled", id), on ? "true" : "false");
   if (saved.ok()) return "";
   logging::warn("Could not save module {} = {}: {}", id, on, saved.error().display());
   return "This choice could not be saved, and holds until Quelvane is closed.";
@@ -44,55 +40,36 @@ std::string remember_module(db::Database& store, const std::string& id, bool on)
 
 }  // namespace
 
-bool runs_in_service(std::string_view id) { return id == "realtime" || id == "usb-guard" || id == "process"; }
-
-bool is_unavailable(std::string_view id) { return id == "process" || id == "webcam"; }
-
 Result<Engines> Engines::from_app(const shell::App& app) {
+  Engines engines;
+  const auto found = [&]<class T>(std::shared_ptr<T>& place) { return (place = app.find<T>()) != nullptr; };
   auto services = scans::Services::from_app(app);
-  Engines engines{.watcher = app.find<Locked<monitors::FileWatcher>>(),
-                  .shield = app.find<Locked<monitors::RansomwareShield>>(),
-                  .usb = app.find<Locked<monitors::UsbGuard>>(),
-                  .link = app.find<protection_service::ServiceLink>()};
-  if (!services || !engines.watcher || !engines.shield || !engines.usb || !engines.link) {
-    return error::config("Protection is still starting");
-  }
+  const bool has_all = services && found(engines.watcher) && found(engines.shield) && found(engines.usb) &&
+                       found(engines.webcam) && found(engines.process) && found(engines.link);
+  if (!has_all) return error::config("Protection is still starting");
   engines.services = std::move(*services);
   return engines;
 }
 
-Result<> Engines::drive(std::string_view id, bool on) const {
-  if (is_unavailable(id)) return {};
+Result<> Engines::drive(const state::Module& module, bool on) const {
+  if (!module.is_available) return {};
   // As for all modules together: the link's own view may change between two of them, and back again.
-  const bool runs_here = on && !(runs_in_service(id) && services.state->driven_for_service);
-  if (id == "realtime" && on && !runs_here) {
-    TRY(watcher->lock())->finish();  // the service never hears of the files that wait
-    return {};
-  }
-  if (id == "realtime") {
-    return drive_monitor(*watcher, runs_here, "real-time protection",
-                         [&](auto& monitor) { return monitor.start(services); });
-  }
-  if (id == "ransomware") {
-    return drive_monitor(*shield, runs_here, "ransomware shield",
-                         [&](auto& monitor) { return monitor.start(services.store); });
-  }
-  if (id == "usb-guard") {
-    return drive_monitor(*usb, runs_here, "USB guard",
-                         [&](auto& monitor) { return monitor.start(services); });
-  }
-  return error::config("No monitor backs module " + std::string(id));
+  const bool in_service = module.runs_in_service && services.state->driven_for_service;
+  const auto driven = with_monitor(module, [&](auto& monitor) -> Result<> {
+    return drive_monitor(*TRY(monitor.lock()), on, in_service, services);
+  });
+  return driven.value_or(error::config("No monitor backs module " + std::string(module.id)));
 }
 
-Result<> Engines::switch_module(const std::string& id, bool on) const {
+Result<> Engines::switch_module(std::string_view id, bool on) const {
   state::AppState& state = *services.state;
-  if (find_module(*TRY(state.protection.lock()), id) == nullptr) {
-    return error::config("Unknown protection module: " + id);
-  }
-  if (runs_in_service(id) && link->delegated()) TRY(link->switch_module(id, on));
+  const std::vector<ModuleState> modules = TRY(state.protection.lock())->modules;
+  const auto known = std::ranges::find(modules, id, &ModuleState::id);
+  if (known == modules.end()) return error::config("Unknown protection module: " + std::string(id));
+  if (known->runs_in_service && link->delegated()) TRY(link->switch_module(std::string(id), on));
 
   const std::lock_guard one_at_a_time(state.switching);
-  TRY(drive(id, on));
+  TRY(drive(*known, on));
   const std::string problem = remember_module(*services.store, id, on);
   const auto protection = TRY(state.protection.lock());
   ModuleState* const module = find_module(*protection, id);
@@ -121,7 +98,7 @@ void Engines::drive_all() const {
   std::vector<ModuleState> modules;
   if (const auto protection = state.protection.lock(); protection.ok()) modules = (*protection)->modules;
   for (const ModuleState& module : modules) {
-    const Result<> driven = drive(module.id, module.enabled);
+    const Result<> driven = drive(module, module.enabled);
     if (!driven.ok())
       logging::warn("Module {} does not follow its switch: {}", module.id, driven.error().message);
     tell_problem(state, module.id, driven.ok() ? "" : driven.error().message);

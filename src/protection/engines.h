@@ -1,13 +1,16 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "base/locked.h"
 #include "protection/monitors/file_watcher.h"
+#include "protection/monitors/process_monitor.h"
 #include "protection/monitors/ransomware_shield.h"
 #include "protection/monitors/usb_guard.h"
+#include "protection/monitors/webcam_guard.h"
 #include "protection_service/link.h"
 #include "shell/app.h"
 
@@ -21,16 +24,34 @@ struct Engines {
   std::shared_ptr<Locked<monitors::FileWatcher>> watcher;
   std::shared_ptr<Locked<monitors::RansomwareShield>> shield;
   std::shared_ptr<Locked<monitors::UsbGuard>> usb;
+  std::shared_ptr<Locked<monitors::WebcamGuard>> webcam;
+  std::shared_ptr<Locked<monitors::ProcessMonitor>> process;
   std::shared_ptr<protection_service::ServiceLink> link;
   scans::Services services;
 
   /// Fails until the start has placed every one.
   static Result<Engines> from_app(const shell::App& app);
 
+  /// Gives what `use` makes of the monitor behind a module, which it is handed in its lock; nothing when none
+  /// is behind it.
+  template <class Use>
+  auto with_monitor(const state::Module& module, Use use) const {
+    std::optional<decltype(use(*watcher))> made;
+    const auto offer = [&]<class Monitor>(const std::shared_ptr<Locked<Monitor>>& monitor) {
+      if (module.id == Monitor::kModule) made = use(*monitor);
+    };
+    offer(watcher);
+    offer(shield);
+    offer(usb);
+    offer(webcam);
+    offer(process);
+    return made;
+  }
+
   /// Switches a module, also in the protection service while that carries the work, and remembers it for the
   /// next start. After a failure, whose text is for a person, the switch stands as before. May wait for the
   /// service, and until a monitor has let go of the file in hand.
-  Result<> switch_module(const std::string& id, bool on) const;
+  Result<> switch_module(std::string_view id, bool on) const;
 
   /// Has every module do as its switch says: at the start, and when the service takes over the work or hands
   /// it back. What fails is told by the module's status.
@@ -40,14 +61,8 @@ struct Engines {
 
  private:
   /// Both need AppState::switching.
-  Result<> drive(std::string_view id, bool on) const;
+  Result<> drive(const state::Module& module, bool on) const;
   void drive_all() const;
 };
-
-/// The service runs these modules while it carries the protection work; the others always run here.
-bool runs_in_service(std::string_view id);
-
-/// This edition has nothing to run for these.
-bool is_unavailable(std::string_view id);
 
 }  // namespace protection

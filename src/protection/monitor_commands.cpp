@@ -24,18 +24,14 @@ Result<bool> is_running(Locked<Monitor>& monitor) {
 
 /// The same for a monitor that the protection service runs while it carries the protection work.
 template <class Monitor>
-Result<bool> is_running(Locked<Monitor>& monitor, ServiceLink& link, std::string_view module) {
+Result<bool> is_running(Locked<Monitor>& monitor, ServiceLink& link) {
   if (!link.delegated()) return is_running(monitor);
-  const auto run = link.module(module);
+  const auto run = link.module(Monitor::kModule);
   return run && run->running;
 }
 
 Result<std::vector<std::string>> protected_dirs(Locked<RansomwareShield>& shield) {
-  std::vector<std::string> folders;
-  const auto held = TRY(shield.lock());
-  for (const std::filesystem::path& folder : held->protected_dirs())
-    folders.push_back(text::valid_utf8(folder.native()));
-  return folders;
+  return monitors::as_texts(TRY(shield.lock())->protected_dirs());
 }
 
 Result<std::vector<std::string>> trusted_drives(db::Database& store, ServiceLink& link) {
@@ -80,7 +76,7 @@ void add_usb_commands(shell::Commands& commands) {
     return trusted_drives(*store, *link);
   });
   commands.add("get_usb_guard_status", [](Shared<Locked<UsbGuard>> guard, Shared<ServiceLink> link) {
-    return is_running(*guard, *link, "usb-guard");
+    return is_running(*guard, *link);
   });
 }
 
@@ -108,7 +104,7 @@ void add_monitor_commands(shell::Commands& commands) {
   add_webcam_commands(commands);
   commands.add("get_process_monitor_status",
                [](Shared<Locked<ProcessMonitor>> monitor, Shared<ServiceLink> link) {
-                 return is_running(*monitor, *link, "process");
+                 return is_running(*monitor, *link);
                });
 }
 

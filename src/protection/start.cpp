@@ -21,7 +21,7 @@ Result<> recall_module_switches(shell::App& app) {
   if (!held.ok()) return {};
   state::ProtectionState& protection = **held;
   for (state::ModuleState& module : protection.modules) {
-    module.enabled = store->setting_or("module." + module.id + ".enabled", "") != "false";
+    module.enabled = store->setting_or(fmt::format("module.{}.enabled", module.id), "") != "false";
   }
   return {};
 }

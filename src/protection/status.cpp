@@ -35,34 +35,25 @@ std::string tell_unwatched(const std::vector<platform::UnwatchedFolder>& folders
 }
 
 /// While somebody starts or stops the monitor, it is told as its switch stands.
-template <class Monitor>
-Run look_at(Locked<Monitor>& monitor, const state::ModuleState& module) {
-  const auto held = monitor.try_lock();
-  if (!held) return {.is_running = module.enabled && !monitor.is_poisoned()};
-  Run run{.is_running = (*held)->is_running()};
-  run.problem = (*held)->untold();
-  if constexpr (requires { (*held)->unwatched(); }) {
-    if (run.problem.empty()) run.problem = tell_unwatched((*held)->unwatched());
-  }
-  return run;
-}
-
 Run look_at(const state::ModuleState& module, const Engines& engines) {
-  if (module.id == "realtime") return look_at(*engines.watcher, module);
-  if (module.id == "ransomware") return look_at(*engines.shield, module);
-  if (module.id == "usb-guard") return look_at(*engines.usb, module);
-  return {};
+  const auto run = engines.with_monitor(module, [&](auto& monitor) -> Run {
+    const auto held = monitor.try_lock();
+    if (!held) return {.is_running = module.enabled && !monitor.is_poisoned()};
+    std::string problem = (*held)->untold();
+    if (problem.empty()) problem = tell_unwatched((*held)->unwatched());
+    return {.is_running = (*held)->is_running(), .problem = std::move(problem)};
+  });
+  return run.value_or(Run());
 }
 
-Folders folders_of(std::string_view module) {
-  if (module == "realtime") return monitors::FileWatcher::get_watch_paths();
-  if (module == "ransomware") return monitors::RansomwareShield::get_default_protected_dirs();
-  return {};
+Folders needed_folders(const state::Module& module, const Engines& engines) {
+  const auto folders =
+      engines.with_monitor(module, []<class Monitor>(Locked<Monitor>&) { return Monitor::needed_folders(); });
+  return folders.value_or(Folders());
 }
 
-/// Adds the names of the folders that the system hides from a module. False when it hides every one.
-bool note_blocked_folders(std::string_view module, std::vector<std::string>& names) {
-  Folders folders = folders_of(module);
+/// Adds the names of those that the system hides from the program. False when it hides every one.
+bool note_blocked(Folders folders, std::vector<std::string>& names) {
   std::erase_if(folders, [](const auto& folder) { return !platform::answers(folder); });  // told as unwatched
   const Folders blocked = platform_support::blocked_folders(folders);
   for (const std::filesystem::path& folder : blocked) {
@@ -75,23 +66,24 @@ bool note_blocked_folders(std::string_view module, std::vector<std::string>& nam
 }
 
 void add_module(types::ProtectionStatus& status, const state::ModuleState& module, const Engines& engines) {
-  const auto in_service = runs_in_service(module.id) ? engines.link->module(module.id) : std::nullopt;
+  const auto in_service = module.runs_in_service ? engines.link->module(module.id) : std::nullopt;
   const bool is_on = in_service ? in_service->enabled : module.enabled;
   const Run run = in_service ? Run{.is_running = in_service->running} : look_at(module, engines);
-  if (module.id == "realtime") status.real_time_protection = run.is_running;
+  if (module.id == monitors::FileWatcher::kModule) status.real_time_protection = run.is_running;
 
-  const bool sees_folders = !run.is_running || note_blocked_folders(module.id, status.blocked_folders);
+  const bool sees_folders =
+      !run.is_running || note_blocked(needed_folders(module, engines), status.blocked_folders);
   const bool is_healthy = run.is_running && run.problem.empty() && sees_folders;
   const std::string problem = !sees_folders         ? "The system keeps it out of its folders."
                               : run.problem.empty() ? module.problem
                                                     : run.problem;
-  status.modules.push_back({.id = module.id,
-                            .name = module.name,
+  status.modules.push_back({.id = std::string(module.id),
+                            .name = std::string(module.name),
                             .enabled = is_on,
-                            .status = is_unavailable(module.id) ? "unavailable"
-                                      : !is_on                  ? "inactive"
-                                      : is_healthy              ? "active"
-                                                                : "error",
+                            .status = !module.is_available ? "unavailable"
+                                      : !is_on             ? "inactive"
+                                      : is_healthy         ? "active"
+                                                           : "error",
                             .note = problem.empty() ? std::nullopt : std::optional(problem)});
 }
 

@@ -4,7 +4,7 @@
 #include <variant>
 
 #include "base/record.h"
-#include "state/types.h"
+#include "state/finding_summary.h"
 
 /// What the application and the privileged protection service say to each other: one request, one reply.
 namespace protection_service {

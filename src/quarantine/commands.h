@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/database.h"
+#include "db/quarantine_items.h"
 #include "protection_service/link.h"
 #include "quarantine/vault.h"
 #include "shell/commands.h"

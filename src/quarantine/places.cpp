@@ -14,23 +14,24 @@ namespace {
 /// In bytes; every usual disk takes as many.
 constexpr std::size_t kLongestName = 255;
 
-/// The names in their order; the first is the path itself. A long one is cut between two characters.
-std::filesystem::path name(const std::filesystem::path& path, int number) {
-  if (number == 0) return path;
+/// The names in their order; the first is the file's own. A long one is cut between two characters.
+std::string numbered(const std::string& name, int number) {
+  if (number == 0) return name;
   const std::string mark = number == 1 ? " (restored)" : fmt::format(" (restored {})", number);
-  std::string stem = path.stem(), ending = path.extension();
+  const std::filesystem::path own = name;
+  std::string stem = own.stem(), ending = own.extension();
   if (ending.size() > kLongestName / 2) stem += std::exchange(ending, "");  // just a dot in the name
   std::size_t kept = std::min(stem.size(), kLongestName - mark.size() - ending.size());
   while (kept > 0 && kept < stem.size() && (stem[kept] & 0xC0) == 0x80) --kept;
-  return path.parent_path() / (stem.substr(0, kept) + mark + ending);
+  return stem.substr(0, kept) + mark + ending;
 }
 
 }  // namespace
 
-std::filesystem::path free_place(const std::filesystem::path& path) {
+std::string free_name(const platform::HeldFolder& folder, const std::string& name) {
   int number = 0;
-  while (files::exists(name(path, number))) ++number;
-  return name(path, number);
+  while (files::exists(folder.at(numbered(name, number)))) ++number;
+  return numbered(name, number);
 }
 
 bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
@@ -40,15 +41,14 @@ bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
   return digests.ok() && digests->sha256 == file.sha256 && files::flush(*there).ok();
 }
 
-std::optional<std::filesystem::path> where_it_stands(const QuarantinedFile& file) {
-  for (int number = 0; files::exists(name(file.path, number)); ++number) {
-    if (stands_at(name(file.path, number), file)) return name(file.path, number);
+std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, const QuarantinedFile& file) {
+  for (int number = 0;; ++number) {
+    const std::string name = numbered(file.path.filename(), number);
+    if (!files::exists(folder.at(name))) return std::nullopt;
+    if (stands_at(folder.at(name), file)) return name;
   }
-  return std::nullopt;
 }
 
-std::filesystem::path unfinished_name(const std::filesystem::path& place, std::string_view id) {
-  return place.parent_path() / fmt::format(".{}.restoring", id);
-}
+std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }
 
 }  // namespace quarantine

@@ -2,22 +2,23 @@
 
 #include <optional>
 
+#include "platform/held_folder.h"
 #include "quarantine/vault.h"
 
-/// The names under which a restored file can stand.
+/// The names under which a restored file can stand in its folder.
 namespace quarantine {
 
-/// The file's old path or, where something stands by now, the first free one of "name (restored).ext",
+/// This name or, where something has it by now, the first free one of "name (restored).ext",
 /// "name (restored 2).ext" and so on.
-std::filesystem::path free_place(const std::filesystem::path& path);
+std::string free_name(const platform::HeldFolder& folder, const std::string& name);
 
 /// Whether the file's content stands at this path. Then it is on the disk, and needs no other copy.
 bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file);
 
-/// The first of these names where it stands; nothing when it is nowhere.
-std::optional<std::filesystem::path> where_it_stands(const QuarantinedFile& file);
+/// The first of these names that has the file's content; nothing when none has it.
+std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, const QuarantinedFile& file);
 
-/// What the file is called in `place`'s folder until it is whole.
-std::filesystem::path unfinished_name(const std::filesystem::path& place, std::string_view id);
+/// What the file is called in its folder until it is whole.
+std::string unfinished_name(std::string_view id);
 
 }  // namespace quarantine

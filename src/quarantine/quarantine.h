@@ -5,6 +5,7 @@
 
 #include "base/tasks.h"
 #include "db/database.h"
+#include "db/quarantine_items.h"
 #include "quarantine/vault.h"
 #include "state/app_state.h"
 #include "state/detection.h"

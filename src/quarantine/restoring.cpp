@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <cerrno>
 #include <mutex>
 
 #include "base/logging.h"
+#include "db/exclusions.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/vault_failure.h"
@@ -15,6 +17,37 @@ constexpr std::string_view kWriting = "Failed to write restored file";
 /// One decision about what is in quarantine at a time, whoever takes it.
 std::mutex one_decision;
 
+/// Where a file comes back to: a name in its old folder, which is held.
+struct Place {
+  platform::HeldFolder folder;
+  std::string name;
+  /// As the person knows it, and as the file watcher is told of it: without links.
+  std::filesystem::path known, real;
+};
+
+Place place_in(platform::HeldFolder folder, const QuarantinedFile& file, const std::string& name) {
+  const std::filesystem::path known = file.path.parent_path();
+  const std::filesystem::path real = folder.real_path().value_or(known);
+  return {std::move(folder), name, known / name, real / name};
+}
+
+/// Another account's links may lead into the person's own folders, where a file could do harm.
+Result<platform::HeldFolder> make_folder(const std::filesystem::path& folder) {
+  auto made = platform::HeldFolder::open_or_make(folder, platform::LinksOf::PersonAndRoot);
+  const bool is_for_links = !made.ok() && made.error().system_error == ELOOP;
+  return or_tell(is_for_links ? "The file stays in quarantine" : "Failed to create restore dir",
+                 std::move(made));
+}
+
+/// What comes back belongs to the person. So it never runs with its owner's rights, and only what was the
+/// person's before may be written by others: a file of their making could mislead programs that trust its
+/// owner.
+uint32_t mode_of_restored(const QuarantinedFile& file, const OpenFile& target) {
+  const auto made = files::facts(target);
+  const bool was_the_persons = made.ok() && file.owner == made->owner;
+  return *file.mode & (was_the_persons ? 0777 : 0755);
+}
+
 /// Makes the whole file under a name that nobody looks at, and gives its SHA-256.
 Result<std::string> write_beside(const std::filesystem::path& beside, std::string_view id,
                                  const QuarantinedFile& file, const QuarantineVault& vault) {
@@ -22,7 +55,7 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
   const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
   std::string sha256 = TRY(vault.open_item(id, target));
   // Some disks refuse these, and the content matters more.
-  if (file.mode) files::set_mode(target, *file.mode).ignore();
+  if (file.mode) files::set_mode(target, mode_of_restored(file, target)).ignore();
   if (file.modified) files::set_modified(target, *file.modified).ignore();
   TRY(or_tell(kWriting, files::flush(target)));
   return sha256;
@@ -40,37 +73,42 @@ Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, c
 }
 
 /// Everybody knows of the restored file before it appears.
-Result<> put_in_place(const std::filesystem::path& place, std::string_view id, const QuarantinedFile& file,
+Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
                       db::Database& store, QuarantineVault& vault) {
-  const std::filesystem::path beside = unfinished_name(place, id);
-  vault.note_restored(beside);
-  vault.note_restored(place);
+  const std::filesystem::path beside = place.folder.at(unfinished_name(id));
+  const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
+  vault.note_restored(real_beside);
+  vault.note_restored(place.real);
   std::optional<db::Exclusion> trusted;
   const auto put = [&]() -> Result<> {
     // A scan may meet the file while it is written. Items of other editions don't tell the digest before.
-    if (file.sha256) trusted = TRY(trust(place, *file.sha256, store));
+    if (file.sha256) trusted = TRY(trust(place.known, *file.sha256, store));
     const std::string sha256 = TRY(write_beside(beside, id, file, vault));
-    if (!file.sha256) trusted = TRY(trust(place, sha256, store));
+    if (!file.sha256) trusted = TRY(trust(place.known, sha256, store));
     TRY(store.mark_threat_restored(id));
-    return or_tell(kWriting, files::rename_new(beside, place));
+    return or_tell(kWriting, files::rename_new(beside, place.folder.at(place.name)));
   };
   const Result<> done = put();
   if (done.ok()) {
-    files::flush_folder(place.parent_path()).ignore();  // the file is flushed, and not every disk can do this
-    return done;
+    // The file itself is flushed, and not every disk can do this.
+    files::flush_folder(place.folder.itself()).ignore();
+  } else {
+    files::remove(beside).ignore();
+    if (trusted) store.remove_exclusion(trusted->id).ignore();
+    vault.forget_restored(place.real);
   }
-  vault.forget_restored(place);
-  if (trusted) store.remove_exclusion(trusted->id).ignore();
-  files::remove(beside).ignore();
+  vault.forget_restored(real_beside);
   return done;
 }
 
+/// Gives its path, without links.
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const QuarantinedFile file = TRY(vault.describe(id));
-  TRY(or_tell("Failed to create restore dir", files::create_folder(file.path.parent_path())));
-  const std::filesystem::path place = free_place(file.path);
+  platform::HeldFolder folder = TRY(make_folder(file.path.parent_path()));
+  const std::string name = free_name(folder, file.path.filename());
+  const Place place = place_in(std::move(folder), file, name);
   TRY(put_in_place(place, id, file, store, vault));
-  return place;
+  return place.real;
 }
 
 Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
@@ -91,15 +129,20 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
   return {};
 }
 
-/// For content that stands in its place already: the program died right after it got there.
-Result<> finish_restoring(std::string_view id, const std::filesystem::path& place, const std::string& sha256,
-                          db::Database& store, QuarantineVault& vault) {
-  TRY(trust(place, sha256, store));
+/// For content that stands in its place already: the program died right after it got there. False when it
+/// doesn't.
+Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, db::Database& store,
+                              QuarantineVault& vault) {
+  auto folder = platform::HeldFolder::open(file.path.parent_path(), platform::LinksOf::PersonAndRoot);
+  const auto name = folder.ok() ? name_of_restored(*folder, file) : std::nullopt;
+  if (!name) return false;
+  const Place place = place_in(std::move(folder).value(), file, *name);
+  TRY(trust(place.known, *file.sha256, store));
   TRY(store.mark_threat_restored(id));
-  files::remove(unfinished_name(place, id)).ignore();
-  files::flush_folder(place.parent_path()).ignore();
-  vault.finish_restore(id, place);
-  return {};
+  files::remove(place.folder.at(unfinished_name(id))).ignore();
+  files::flush_folder(place.folder.itself()).ignore();
+  vault.finish_restore(id, place.real);
+  return true;
 }
 
 }  // namespace
@@ -112,10 +155,12 @@ Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault&
 void go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   if (!vault.has_file(id)) return;
-  const auto file = vault.describe(id);
-  const auto place = file.ok() ? where_it_stands(*file) : std::nullopt;
-  const Result<> restored =
-      place ? finish_restoring(id, *place, *file->sha256, store, vault) : restore(id, store, vault);
+  const auto go_on = [&]() -> Result<> {
+    const auto file = vault.describe(id);
+    if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
+    return restore(id, store, vault);
+  };
+  const Result<> restored = go_on();
   if (!restored.ok()) logging::error("Could not go on restoring a file: {}", restored.error().display());
 }
 

@@ -6,12 +6,24 @@ namespace quarantine {
 
 namespace {
 
+/// Whether the file stands in its place still. Ends its removal if that was cut off.
+Result<bool> never_left(std::string_view id, const QuarantinedFile& file, QuarantineVault& vault) {
+  const auto source = SourceFile::hold(file.path);
+  if (!source.ok()) return false;
+  const std::filesystem::path meanwhile = source->path_while_taken(id);
+  vault.note_restored(meanwhile);
+  const Result<> finished = source->finish_removal(id, file);
+  vault.forget_restored(meanwhile);
+  TRY(finished);
+  return stands_at(source->place(), file);
+}
+
 /// Was the file sealed, and did it leave its place? Otherwise it stays there, as if nobody had touched it.
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
   if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
-    const bool never_left = file.ok() && stands_at(file->path, *file);
-    if (!never_left) return store.finish_quarantine(item.id, item.quarantined_at);
+    const bool is_in_its_place = file.ok() && TRY(never_left(item.id, *file, vault));
+    if (!is_in_its_place) return store.finish_quarantine(item.id, item.quarantined_at);
     TRY(vault.delete_file(item.id));
   }
   const bool other_was_faster = store.has_taken(item.original_path, item.quarantined_at);

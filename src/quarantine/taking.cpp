@@ -1,6 +1,7 @@
 #include <mutex>
 
 #include "base/logging.h"
+#include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
 #include "quarantine/quarantine.h"
@@ -13,22 +14,24 @@ namespace {
 /// whether another finder took it.
 std::mutex one_taking;
 
-/// Also refuses a file that only its folders' links lead to.
-Result<> refuse_system_file(const std::filesystem::path& file) {
+/// Also refuses a file that only its folders' links lead to: they may be another account's.
+Result<> refuse_spared_file(const SourceFile& file, const db::Database& store) {
   constexpr const char* kRefused = "System files are never quarantined.";
-  if (engine::is_operating_system_path(file.native())) return error::quarantine(kRefused);
-  std::error_code failure;
-  const std::filesystem::path real = std::filesystem::canonical(file, failure);
-  if (failure) return error::quarantine(error::io(failure.value()).message);
-  if (engine::is_operating_system_path(real.native())) return error::quarantine(kRefused);
+  if (engine::is_operating_system_path(file.path.native())) return error::quarantine(kRefused);
+  const auto real = file.real_path();
+  if (!real.ok()) return error::quarantine(real.error().message);
+  if (engine::is_operating_system_path(real->native())) return error::quarantine(kRefused);
+  if (store.is_excluded_path(*real)) return error::quarantine("Excluded files are never quarantined.");
   return {};
 }
 
-Result<files::Facts> facts_of_ordinary_file(const std::filesystem::path& file) {
-  const auto facts = files::facts(file, files::Links::Refuse);
+/// With what is known of it. Only an ordinary file is taken.
+Result<std::pair<SourceFile, files::Facts>> hold(const std::filesystem::path& path) {
+  auto file = SourceFile::hold(path);
+  const auto facts = file.ok() ? files::facts(file->place(), files::Links::Refuse) : file.error();
   if (!facts.ok()) return error::quarantine("The file is no longer there.");
   if (!facts->is_regular) return error::quarantine("Only an ordinary file can be quarantined.");
-  return facts;
+  return std::pair(std::move(file).value(), *facts);
 }
 
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
@@ -38,8 +41,8 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
                                    db::Database& store, QuarantineVault& vault,
                                    Result<> (db::Database::*undo)(std::string_view id)) {
   const std::lock_guard one_at_a_time(one_taking);
-  const files::Facts facts = TRY(facts_of_ordinary_file(found.file));
-  TRY(refuse_system_file(found.file));
+  const auto [file, facts] = TRY(hold(found.file));
+  TRY(refuse_spared_file(file, store));
   const types::ThreatInfo& threat = found.threat;
   db::QuarantineItem item{.id = threat.id,
                           .file_name = found.file.filename(),
@@ -49,9 +52,9 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
                           .quarantined_at = times::rfc3339(times::now()),
                           .size = facts.size};
   TRY(store.insert_quarantine_item(item));
-  Result<> moved = store.insert_threat(threat, std::string(source), "quarantined");
+  Result<> moved = store.insert_threat(threat, std::string(source), db::actions::kQuarantined);
   if (moved.ok()) {
-    const auto taken = vault.quarantine_verified(found.file, threat.id, found.sha256);
+    const auto taken = vault.quarantine_verified(file, threat.id, found.sha256);
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) {

@@ -1,6 +1,5 @@
 #include "quarantine/vault.h"
 
-#include <algorithm>
 #include <chrono>
 
 #include "base/base64.h"
@@ -18,10 +17,7 @@ namespace {
 
 using std::chrono::steady_clock;
 
-AppError has_changed() {
-  return error::quarantine(
-      "The file has changed since it was scanned. Scan it again before quarantining it.");
-}
+constexpr std::string_view kReadingSource = "Failed to read file for quarantine";
 
 VaultMeta meta_of(const std::filesystem::path& path, const files::Facts& facts, const cipher::Nonce& nonce,
                   const vault_content::Digests& digests) {
@@ -30,7 +26,8 @@ VaultMeta meta_of(const std::filesystem::path& path, const files::Facts& facts, 
                  .encrypted_hash = digests.sealed,
                  .original_mode = facts.mode,
                  .original_modified = times::rfc3339(facts.modified),
-                 .original_sha256 = digests.plain};
+                 .original_sha256 = digests.plain,
+                 .original_owner = facts.owner};
   for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
   if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
   return meta;
@@ -46,20 +43,6 @@ Result<> seal(const OpenFile& source, const files::Facts& facts, const std::file
   return item.finish(content, meta_of(path, facts, nonce, digests));
 }
 
-/// Removes the file only if it is still the one that was read, as it was then.
-Result<> remove_source(const std::filesystem::path& path, const files::Facts& as_read) {
-  const Result<files::Facts> now = files::facts(path, files::Links::Refuse);
-  if (now.ok() && *now != as_read) return has_changed();
-  const Result<> removed = now.ok() ? files::remove(path) : now.error();
-  if (!removed.ok()) {
-    return error::quarantine(
-        fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
-                    path.string(), removed.error().message));
-  }
-  files::flush_folder(path.parent_path()).ignore();  // at worst a power cut brings the file back
-  return {};
-}
-
 }  // namespace
 
 QuarantineVault::QuarantineVault(const std::filesystem::path& data_folder)
@@ -71,34 +54,39 @@ void QuarantineVault::tidy() {
 }
 
 Result<uint64_t> QuarantineVault::quarantine_file(const std::filesystem::path& path, std::string_view id) {
-  return take_in(path, id, std::nullopt);
+  return take_in(TRY(or_tell(kReadingSource, SourceFile::hold(path))), id, std::nullopt);
 }
 
-Result<uint64_t> QuarantineVault::quarantine_verified(const std::filesystem::path& path, std::string_view id,
+Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, std::string_view id,
                                                       std::string_view sha256) {
-  return take_in(path, id, sha256);
+  return take_in(file, id, sha256);
 }
 
-Result<uint64_t> QuarantineVault::take_in(const std::filesystem::path& path, std::string_view id,
+Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_view id,
                                           std::optional<std::string_view> sha256) {
-  constexpr std::string_view kReading = "Failed to read file for quarantine";
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const std::lock_guard changing(changing_);
   if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
 
-  const OpenFile source = TRY(or_tell(kReading, files::open_regular(path, files::Links::Refuse)));
-  const files::Facts as_read = TRY(or_tell(kReading, files::facts(source)));
+  const OpenFile source =
+      TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse)));
+  const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source)));
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
   TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));
 
-  Result<> moved = seal(source, as_read, path, item, key, sha256);
-  if (moved.ok()) moved = remove_source(path, as_read);
+  Result<> moved = seal(source, as_read, file.path, item, key, sha256);
+  if (moved.ok()) {
+    const std::filesystem::path meanwhile = file.path_while_taken(id);
+    note_restored(meanwhile);
+    moved = file.remove(id, as_read);
+    forget_restored(meanwhile);
+  }
   if (!moved.ok()) {
     item.remove().ignore();
     return moved.error();
   }
-  logging::info("File quarantined and encrypted: {} -> {}", path.string(), item.content_path().string());
+  logging::info("File quarantined and encrypted: {} -> {}", file.path.string(), item.content_path().string());
   return as_read.size;
 }
 
@@ -112,6 +100,7 @@ Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
   QuarantinedFile file{.path = meta.original_path,
                        .size = meta.original_size,
                        .mode = meta.original_mode,
+                       .owner = meta.original_owner,
                        .sha256 = meta.original_sha256};
   if (meta.original_path_bytes)
     file.path = base64::decode(*meta.original_path_bytes).value_or(meta.original_path);
@@ -124,10 +113,9 @@ Result<std::string> QuarantineVault::open_item(std::string_view id, const OpenFi
   const VaultMeta meta = TRY(item.meta());
   const OpenFile content = TRY(item.content());
   const cipher::Key key = TRY(vault_key::read(key_file_));
-  cipher::Nonce nonce;
-  if (meta.nonce.size() != nonce.size()) return error::quarantine("Invalid nonce in metadata");
-  std::ranges::transform(meta.nonce, nonce.begin(), [](uint8_t byte) { return std::byte{byte}; });
-  return vault_content::open(content, meta.encrypted_hash, target, key, nonce);
+  const auto nonce = cipher::from_bytes<cipher::Nonce>(meta.nonce);
+  if (!nonce) return error::quarantine("Invalid nonce in metadata");
+  return vault_content::open(content, meta.encrypted_hash, target, key, *nonce);
 }
 
 void QuarantineVault::note_restored(const std::filesystem::path& path) {
@@ -164,8 +152,7 @@ Result<> QuarantineVault::remove_item(std::string_view id) {
 Result<QuarantineVault::HandOver> QuarantineVault::hand_over() {
   const std::lock_guard changing(changing_);
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
-  const std::string_view bytes(reinterpret_cast<const char*>(key.data()), key.size());
-  return HandOver{.folder = folder_.string(), .key = hasher::hex_lower(bytes)};
+  return HandOver{.folder = folder_.string(), .key = hasher::hex_lower(cipher::bytes_of(key))};
 }
 
 bool QuarantineVault::remove_if_empty() {

@@ -11,6 +11,7 @@
 #include "base/locked.h"
 #include "base/times.h"
 #include "quarantine/restored_paths.h"
+#include "quarantine/source_file.h"
 
 namespace quarantine {
 
@@ -22,6 +23,8 @@ struct QuarantinedFile {
   /// Items of other editions may lack these.
   std::optional<uint32_t> mode;
   std::optional<times::Time> modified;
+  /// The account's number.
+  std::optional<uint32_t> owner;
   /// Of the content.
   std::optional<std::string> sha256;
 };
@@ -45,8 +48,7 @@ class QuarantineVault {
   /// its item stays.
   Result<uint64_t> quarantine_file(const std::filesystem::path& path, std::string_view id);
   /// The same, only while the file's content has this SHA-256.
-  Result<uint64_t> quarantine_verified(const std::filesystem::path& path, std::string_view id,
-                                       std::string_view sha256);
+  Result<uint64_t> quarantine_verified(const SourceFile& file, std::string_view id, std::string_view sha256);
 
   /// Whether the vault holds a whole item under this id. Fails when it can't tell; has_file() says no then,
   /// so nobody deletes anything on its word.
@@ -57,9 +59,11 @@ class QuarantineVault {
   /// has succeeded, and throws away otherwise. Gives the content's SHA-256. The item stays.
   Result<std::string> open_item(std::string_view id, const OpenFile& target) const;
 
-  /// Keeps the file watcher away from a path for 30 seconds; say it before the restored file appears there.
+  /// Keeps the file watcher away from a path for 30 seconds, as it is told of it: without links. Say it
+  /// before the file appears there.
   void note_restored(const std::filesystem::path& path);
-  /// Takes that back when the restore failed.
+  /// Takes that back at once, when the restore failed or nothing is to stand there any more: whoever sees the
+  /// name could put something else there.
   void forget_restored(const std::filesystem::path& path);
   /// Whether the path was restored in the last 30 seconds. It stays noted, so any number may ask.
   bool take_restored(const std::filesystem::path& path);
@@ -80,13 +84,13 @@ class QuarantineVault {
   bool remove_if_empty();
 
  private:
-  Result<uint64_t> take_in(const std::filesystem::path& path, std::string_view id,
+  Result<uint64_t> take_in(const SourceFile& file, std::string_view id,
                            std::optional<std::string_view> sha256);
   Result<> remove_item(std::string_view id);
 
   const std::filesystem::path folder_;
   const std::filesystem::path key_file_;
-  /// Held by whoever changes files of the vault.
+  /// Held by whoever changes files of the vault, also while it takes the lock of what was restored.
   std::mutex changing_;
   Locked<RestoredPaths> restored_;
 };

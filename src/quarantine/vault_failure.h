@@ -10,4 +10,9 @@ Result<T> or_tell(std::string_view what_failed, Result<T> result) {
   return error::or_tell(what_failed, std::move(result), error::Kind::Quarantine);
 }
 
+inline AppError has_changed() {
+  return error::quarantine(
+      "The file has changed since it was scanned. Scan it again before quarantining it.");
+}
+
 }  // namespace quarantine

@@ -25,6 +25,7 @@ struct VaultMeta {
   /// RFC 3339.
   std::optional<std::string> original_modified;
   std::optional<std::string> original_sha256;
+  std::optional<uint32_t> original_owner;
 
   static constexpr auto fields = record::fields(
       record::field("original_path", &VaultMeta::original_path),
@@ -33,7 +34,8 @@ struct VaultMeta {
       record::left_out("original_path_bytes", &VaultMeta::original_path_bytes),
       record::left_out("original_mode", &VaultMeta::original_mode),
       record::left_out("original_modified", &VaultMeta::original_modified),
-      record::left_out("original_sha256", &VaultMeta::original_sha256));
+      record::left_out("original_sha256", &VaultMeta::original_sha256),
+      record::left_out("original_owner", &VaultMeta::original_owner));
 };
 
 /// The files of one quarantined item. The sealed content gets its name last and loses it first: while it has

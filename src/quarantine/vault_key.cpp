@@ -1,7 +1,6 @@
 #include "quarantine/vault_key.h"
 
 #include <cerrno>
-#include <cstring>
 #include <optional>
 
 #include "base/files.h"
@@ -16,10 +15,7 @@ namespace {
 constexpr std::string_view kUnreadable = "Failed to read vault key";
 
 std::optional<cipher::Key> key_of(const Result<std::string>& content) {
-  cipher::Key key;
-  if (!content.ok() || content->size() != key.size()) return std::nullopt;
-  std::memcpy(key.data(), content->data(), key.size());
-  return key;
+  return content.ok() ? cipher::from_bytes<cipher::Key>(*content) : std::nullopt;
 }
 
 Result<std::string> content_of(const std::filesystem::path& file) {
@@ -35,10 +31,9 @@ Result<> set_aside(const std::filesystem::path& file) {
 
 Result<cipher::Key> make(const std::filesystem::path& file) {
   const cipher::Key key = cipher::random_key();
-  const std::string_view bytes(reinterpret_cast<const char*>(key.data()), key.size());
   TRY(or_tell("Failed to create the folder for the vault key",
               files::create_private_folder(file.parent_path())));
-  TRY(or_tell("Failed to write vault key", files::replace(file, bytes)));
+  TRY(or_tell("Failed to write vault key", files::replace(file, cipher::bytes_of(key))));
   logging::info("Generated new quarantine vault encryption key");
   return key;
 }

@@ -1,6 +1,7 @@
 #include "scans/commands.h"
 
 #include "db/database.h"
+#include "db/threat_log.h"
 #include "protection_service/link.h"
 #include "scans/scans.h"
 #include "shell/folder_dialog.h"

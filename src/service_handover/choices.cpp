@@ -18,7 +18,7 @@ void Choices::tell_modules() {
   if (!status.ok()) return;
   std::vector<ModuleRun> own;
   for (const types::ModuleStatus& module : status->modules) {
-    if (protection::runs_in_service(module.id)) continue;
+    if (state::runs_in_service(module.id)) continue;
     own.push_back({.id = module.id, .enabled = module.enabled, .running = module.status == "active"});
   }
   const Result<> told = engines_.link->call({"app_modules", {{"modules", record::to_json(own)}}});

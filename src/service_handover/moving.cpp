@@ -4,10 +4,13 @@
 
 #include "base/logging.h"
 #include "base/text.h"
+#include "db/quarantine_items.h"
+#include "db/threat_log.h"
 #include "protection_service/batches.h"
 #include "protection_service/settings.h"
 #include "service_handover/answers.h"
 #include "service_handover/membership.h"
+#include "state/types.h"
 
 namespace service_handover {
 

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "base/logging.h"
+#include "db/threat_log.h"
 #include "protection_service/batches.h"
 #include "service_handover/answers.h"
 

@@ -34,11 +34,8 @@ struct ProfileReply {
 
 Result<AuthResponse> login(api::ApiClient& client, const std::string& email, const std::string& password) {
   const LoginRequest login{email, password, platform::host_name().value_or("unknown")};
-  const api::http::Outcome outcome = client.send(client.post("/api/v1/auth/login", login));
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome))
-    return api::plain::network_error(*failure);
-  const auto& answer = std::get<api::http::Answer>(outcome);
-  if (!answer.is_success()) return api::plain::unexpected_status("Login failed", answer);
+  const auto answer = TRY(api::plain::accepted(client.send(client.post("/api/v1/auth/login", login)),
+                                               "Login failed", api::plain::Reader::Log));
   AuthResponse response = TRY(api::plain::parsed<AuthResponse>(answer));
   client.set_token(response.token);
   return response;

@@ -1,5 +1,6 @@
 #include "sign_in/session.h"
 
+#include "local_secret/local_secret.h"
 #include "sign_in/avatar.h"
 #include "sign_in/cancelled.h"
 #include "sign_in/end_session.h"

@@ -4,6 +4,10 @@
 
 namespace state {
 
+ProtectionState::ProtectionState() {
+  for (const Module& module : all_modules()) modules.push_back({module});
+}
+
 uint32_t ProtectionState::security_score_from(const std::vector<types::ModuleStatus>& modules) {
   const auto count = [&](auto matches) {
     return static_cast<uint32_t>(std::count_if(modules.begin(), modules.end(), matches));

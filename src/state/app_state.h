@@ -12,6 +12,7 @@
 
 #include "base/locked.h"
 #include "state/detection.h"
+#include "state/modules.h"
 #include "state/types.h"
 
 /// What the running program knows in memory. Commands reach it as the managed value state::AppState.
@@ -43,9 +44,7 @@ struct ScanState {
 };
 
 /// One protection module and its switch.
-struct ModuleState {
-  std::string id;
-  std::string name;
+struct ModuleState : Module {
   bool enabled = true;
   /// What keeps it from doing as its switch says, for the person; empty when nothing does.
   std::string problem = {};
@@ -53,13 +52,12 @@ struct ModuleState {
 
 struct ProtectionState {
   std::optional<uint64_t> known_threats;
-  std::vector<ModuleState> modules = {{"realtime", "Real-Time Protection"},
-                                      {"ransomware", "Ransomware Alert"},
-                                      {"usb-guard", "USB Guard"},
-                                      {"webcam", "Webcam Alert"},
-                                      {"process", "Process Monitor"}};
+  /// Every one.
+  std::vector<ModuleState> modules;
   std::string definition_version;
   std::string last_definition_update;
+
+  ProtectionState();
 
   /// The share of the modules that can work here and are active, from 0 to 100.
   static uint32_t security_score_from(const std::vector<types::ModuleStatus>& modules);

@@ -9,33 +9,10 @@
 #include <vector>
 
 #include "base/record.h"
+#include "state/finding_summary.h"
 
 /// The records that pages receive. Their keys are the field names, written in the order of the field lists.
 namespace types {
-
-struct FindingSummary {
-  uint32_t total = 0;
-  uint32_t quarantined = 0;
-  uint32_t needs_action = 0;
-  uint32_t marked_safe = 0;
-  uint32_t restored = 0;
-  uint32_t gone = 0;
-  uint32_t cleared = 0;
-  uint32_t blocked_by_windows = 0;
-  uint32_t alerts_to_review = 0;
-  uint32_t to_check = 0;
-
-  static constexpr auto fields = record::fields(
-      record::field("total", &FindingSummary::total),
-      record::field("quarantined", &FindingSummary::quarantined),
-      record::field("needs_action", &FindingSummary::needs_action),
-      record::field("marked_safe", &FindingSummary::marked_safe),
-      record::field("restored", &FindingSummary::restored), record::field("gone", &FindingSummary::gone),
-      record::field("cleared", &FindingSummary::cleared),
-      record::field("blocked_by_windows", &FindingSummary::blocked_by_windows),
-      record::field("alerts_to_review", &FindingSummary::alerts_to_review),
-      record::field("to_check", &FindingSummary::to_check));
-};
 
 struct ModuleStatus {
   std::string id;
@@ -185,34 +162,6 @@ struct ScanResult {
   uint64_t not_checked = 0;
   uint64_t unchanged = 0;
   uint64_t skipped_folders = 0;
-};
-
-/// The computer's figures. Percentages and sizes in GiB carry one decimal.
-struct SystemHealth {
-  double cpu_usage = 0;
-  double cpu_window_secs = 0;
-  double memory_usage = 0;
-  double memory_total_gb = 0;
-  double memory_used_gb = 0;
-  double disk_usage = 0;
-  double disk_total_gb = 0;
-  double disk_used_gb = 0;
-  std::string disk_drive;
-  uint64_t disk_total_bytes = 0;
-  uint64_t disk_used_bytes = 0;
-
-  static constexpr auto fields =
-      record::fields(record::field("cpu_usage", &SystemHealth::cpu_usage),
-                     record::field("cpu_window_secs", &SystemHealth::cpu_window_secs),
-                     record::field("memory_usage", &SystemHealth::memory_usage),
-                     record::field("memory_total_gb", &SystemHealth::memory_total_gb),
-                     record::field("memory_used_gb", &SystemHealth::memory_used_gb),
-                     record::field("disk_usage", &SystemHealth::disk_usage),
-                     record::field("disk_total_gb", &SystemHealth::disk_total_gb),
-                     record::field("disk_used_gb", &SystemHealth::disk_used_gb),
-                     record::field("disk_drive", &SystemHealth::disk_drive),
-                     record::field("disk_total_bytes", &SystemHealth::disk_total_bytes),
-                     record::field("disk_used_bytes", &SystemHealth::disk_used_bytes));
 };
 
 /// The program's running totals.

@@ -1,7 +1,7 @@
 // The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the
-// answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It ends
-// at the end of input. With "--scan FOLDER" it only examines the files there, with "--commands" it lists what
-// it can be asked.
+// answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It reads
+// its input once the start has ended, or failed, and ends with it. With "--scan FOLDER" it only examines the
+// files there, with "--commands" it lists what it can be asked.
 #include <iostream>
 #include <mutex>
 #include <poll.h>
@@ -30,9 +30,11 @@ class DriverDesktop : public shell::WindowlessDesktop {
   DriverDesktop() : WindowlessDesktop(write_line) {}
 
   int run(shell::App& app) override {
-    const Result<> reading = app.tasks().start("input", [&](std::stop_token stop) { read_lines(app, stop); });
-    const Result<> telling = app.tasks().start("", [&](std::stop_token stop) { tell_start(app, stop); });
-    if (!reading.ok() || !telling.ok()) return 1;
+    const Result<> reading = app.tasks().start("input", [&](std::stop_token stop) {
+      tell_start(app, stop);
+      read_lines(app, stop);
+    });
+    if (!reading.ok()) return 1;
     return WindowlessDesktop::run(app);
   }
 

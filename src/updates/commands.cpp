@@ -1,6 +1,7 @@
 #include "updates/commands.h"
 
 #include "db/database.h"
+#include "db/update_history.h"
 #include "updates/data_updates.h"
 #include "updates/release_notes.h"
 #include "updates/update_state.h"

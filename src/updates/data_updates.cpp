@@ -10,12 +10,9 @@ Result<std::optional<UpdateOffer>> check(const api::ApiClient& client, std::stri
                                          const std::string& current, std::string_view what_failed) {
   api::http::Request request =
       client.request(std::string(path) + "?current=" + api::http::query_value(current));
-  const api::http::Outcome outcome = client.send(request.with_bearer(client.get_token()));
-  if (const auto* failure = std::get_if<api::http::Failure>(&outcome))
-    return api::plain::network_error(*failure);
-  const api::http::Answer& answer = std::get<api::http::Answer>(outcome);
+  const auto answer = TRY(api::plain::accepted(client.send(request.with_bearer(client.get_token())),
+                                               what_failed, api::plain::Reader::Log, {304}));
   if (answer.status == 304) return std::optional<UpdateOffer>();
-  if (!answer.is_success()) return api::plain::unexpected_status(what_failed, answer);
   return std::optional(TRY(api::plain::parsed<UpdateOffer>(answer)));
 }
 

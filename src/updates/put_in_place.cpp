@@ -5,6 +5,7 @@
 #include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
+#include "platform/held_folder.h"
 #include "platform/hidden.h"
 #include "platform/processes.h"
 
@@ -13,24 +14,33 @@ namespace updates {
 namespace {
 
 using namespace std::chrono_literals;
+using platform::HeldFolder;
 
-Result<> write(const std::filesystem::path& path, std::string_view content, uint32_t mode) {
+/// Other accounts may be able to write there, too, and to give a program of theirs any name. So the folder is
+/// held, and the new version is known by its open file.
+Result<HeldFolder> folder_of(const std::filesystem::path& program) {
+  return HeldFolder::open(program.parent_path(), platform::LinksOf::PersonAndRoot);
+}
+
+/// For now only its owner may change it. Gives it open for reading, as none runs that is open for writing.
+Result<OpenFile> write(const std::filesystem::path& path, std::string_view content) {
   const OpenFile file = TRY(files::create_new(path));
   TRY(files::write_all(file, content));
-  TRY(files::set_mode(file, mode));
-  return files::flush(file);
+  TRY(files::set_mode(file, 0700));
+  return files::open_regular(platform::path_of(file));
 }
 
 /// The update service ends at once, but only where the system finds every library of the program. A file just
 /// written may be busy for a moment: a child of another thread holds it open until it runs its own program.
-Result<> try_out(const std::filesystem::path& program) {
+Result<> try_out(const OpenFile& program) {
   constexpr auto kLongestRun = 30s;
   constexpr auto kLongestBusy = 3s;
   const auto begun = std::chrono::steady_clock::now();
-  auto run = hidden::output_within({program, {"--update-service"}}, kLongestRun);
+  const hidden::Command command{platform::path_of(program), {"--update-service"}};
+  auto run = hidden::output_within(command, kLongestRun);
   while (!run && std::chrono::steady_clock::now() - begun < kLongestBusy) {
     system_clock().wait({}, 50ms);
-    run = hidden::output_within({program, {"--update-service"}}, kLongestRun);
+    run = hidden::output_within(command, kLongestRun);
   }
   if (run && run->exit_status == 0) return {};
   logging::warn("The new version did not run: {}",
@@ -39,9 +49,8 @@ Result<> try_out(const std::filesystem::path& program) {
 }
 
 /// Each process has a name of its own: another account may run the same program, and update it at once.
-std::filesystem::path unfinished_name(std::filesystem::path program) {
-  program += fmt::format(".{}.new", platform::own_process_id());
-  return program;
+std::string unfinished_name(const std::filesystem::path& program) {
+  return fmt::format("{}.{}.new", program.filename().native(), platform::own_process_id());
 }
 
 }  // namespace
@@ -49,17 +58,24 @@ std::filesystem::path unfinished_name(std::filesystem::path program) {
 Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint64_t, uint64_t>& running,
                       std::string_view content) {
   remove_unfinished_updates(program);
-  const std::filesystem::path fresh = unfinished_name(program);
+  const HeldFolder folder = TRY(folder_of(program));
+  const std::filesystem::path place = folder.at(program.filename());
+  const std::filesystem::path fresh = folder.at(unfinished_name(program));
   TRY(files::remove(fresh));  // of an earlier process with our number
   const auto put = [&]() -> Result<> {
-    TRY(write(fresh, content, TRY(files::facts(program)).mode));
-    TRY(try_out(fresh));
+    const uint32_t mode = TRY(files::facts(place, files::Links::Refuse)).mode & 0777;
+    const OpenFile written = TRY(write(fresh, content));
+    TRY(try_out(written));
+    TRY(files::set_mode(written, mode));
+    TRY(files::flush(written));
     // Another account, or the system's own packages, may have put in a version that is newer than this one.
-    if (TRY(files::facts(program)).identity != running) {
+    if (TRY(files::facts(place, files::Links::Refuse)).identity != running) {
       return error::config(
           "Another version of Quelvane was installed meanwhile. Quit Quelvane and open it again to use it.");
     }
-    return files::rename(fresh, program);
+    if (TRY(files::facts(fresh, files::Links::Refuse)).identity != TRY(files::facts(written)).identity)
+      return error::config("Another file took the new version's place, so it was not installed.");
+    return files::rename(fresh, place);
   };
   const Result<> done = put();
   if (!done.ok()) {
@@ -67,13 +83,15 @@ Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint
     return done;
   }
   // The new version is in place, whether or not this tells that it would survive a power cut.
-  files::flush_folder(program.parent_path()).ignore();
+  files::flush_folder(folder.itself()).ignore();
   return {};
 }
 
 void remove_unfinished_updates(const std::filesystem::path& program) {
+  const Result<HeldFolder> folder = folder_of(program);
+  if (!folder.ok()) return;
   std::vector<std::filesystem::path> unfinished;
-  for (const auto& entry : FolderEntries(program.parent_path())) {
+  for (const auto& entry : FolderEntries(folder->itself())) {
     const std::filesystem::path& path = entry.path();
     const std::filesystem::path number = path.stem().extension();
     if (path.extension() != ".new" || path.stem().stem() != program.filename() || number.empty()) continue;

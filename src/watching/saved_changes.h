@@ -34,12 +34,17 @@ struct RawValue {
 
 /// A key of the registry: its values and the keys below it, by their names.
 struct Tree {
+  Tree();
+
   std::vector<std::pair<std::string, RawValue>> values;
   std::vector<std::pair<std::string, Tree>> keys;
 
   static constexpr auto fields =
       record::fields(record::field("values", &Tree::values), record::field("keys", &Tree::keys));
 };
+/// Defined only here: a pair asks whether its types can be made, which for `keys` must not need the pair
+/// again.
+inline Tree::Tree() = default;
 
 struct ProxySettings {
   uint32_t flags = 0;

@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "db/database.h"
+#include "db/exclusions.h"
+#include "db/file_hash_cache.h"
 #include "runs.h"
 
 namespace {

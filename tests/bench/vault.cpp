@@ -50,7 +50,9 @@ int main(int, char** arguments) {
     yardstick.push_back(milliseconds([&] { copy_through_cipher(original, copy); }));
     std::filesystem::remove(copy);
     std::filesystem::create_hard_link(original, file);
-    ours.push_back(milliseconds([&] { (void)vault.quarantine_verified(file, "item", sha256).value(); }));
+    ours.push_back(milliseconds([&] {
+      (void)vault.quarantine_verified(*quarantine::SourceFile::hold(file), "item", sha256).value();
+    }));
     vault.delete_file("item").value();
   }
   std::filesystem::remove(original);

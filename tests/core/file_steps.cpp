@@ -49,6 +49,9 @@ int fsync(int file) { return change_files(SYS_fsync, file); }
 int rename(const char* from, const char* to) noexcept {
   return change_files(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0);
 }
+int renameat2(int from_folder, const char* from, int to_folder, const char* to, unsigned how) noexcept {
+  return change_files(SYS_renameat2, from_folder, from, to_folder, to, how);
+}
 int link(const char* from, const char* to) noexcept {
   return add_to_disk(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
 }
@@ -59,6 +62,9 @@ int fchmod(int file, mode_t mode) noexcept {
   return -1;
 }
 int mkdir(const char* path, mode_t mode) noexcept { return add_to_disk(SYS_mkdirat, AT_FDCWD, path, mode); }
+int mkdirat(int folder, const char* path, mode_t mode) noexcept {
+  return add_to_disk(SYS_mkdirat, folder, path, mode);
+}
 
 }  // extern "C"
 

@@ -42,6 +42,8 @@ class PrivateEngines : public PrivateStore {
           std::make_shared<Locked<monitors::RansomwareShield>>(monitors::RansomwareShield(tasks_, events_)),
       .usb = std::make_shared<Locked<monitors::UsbGuard>>(
           monitors::UsbGuard(tasks_, [] { return std::set<std::filesystem::path>(); })),
+      .webcam = std::make_shared<Locked<monitors::WebcamGuard>>(monitors::WebcamGuard(tasks_)),
+      .process = std::make_shared<Locked<monitors::ProcessMonitor>>(monitors::ProcessMonitor(tasks_)),
       .link = std::make_shared<protection_service::ServiceLink>(
           std::make_unique<protection_service::NoService>(), true),
       .services = {.state = state_,

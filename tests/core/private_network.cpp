@@ -11,6 +11,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "apart.h"
 #include "base/ip_address.h"
 
 namespace {
@@ -91,7 +92,7 @@ void PrivateNetwork::enter(const OpenFile& network) {
 
 void run_in_private_network(const std::function<void(PrivateNetwork&)>& test) {
   if (std::system("unshare -Urn true 2> /dev/null") != 0) GTEST_SKIP() << "no network of one's own here";
-  const pid_t child = ::fork();
+  const pid_t child = fork_with_one_thread();
   if (child == 0) {
     try {
       PrivateNetwork network;

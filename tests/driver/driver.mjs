@@ -43,14 +43,14 @@ export class Driver {
   lines = [];
 
   /** `more` environment may lead to a PrivateKeyring and to a CloudService. The shell carries out `before` among the
-   * mounts that the program sees alone. */
-  constructor(home, more = {}, before = ":") {
+   * mounts that the program sees alone, which are those that `mounts` makes. */
+  constructor(home, more = {}, before = ":", mounts = apart) {
     this.home = home;
     programs.add(this);
     const { XDG_DATA_HOME, XDG_STATE_HOME, XDG_CONFIG_HOME, ...environment } = process.env;
     const env = { ...environment, HOME: home, ...noSession, ...more };
     const command = ["bash", "-ec", `${before}; exec "$0"`, join(build, "bin/quelvane-driver")];
-    this.#process = spawn(apart, command, { env, stdio: ["pipe", "pipe", "inherit"] });
+    this.#process = spawn(mounts, command, { env, stdio: ["pipe", "pipe", "inherit"] });
     this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
     this.#ended.then(() => programs.delete(this));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
@@ -61,8 +61,8 @@ export class Driver {
   }
 
   /** One that has started. */
-  static async start(home, more, before) {
-    const driver = new Driver(home, more, before);
+  static async start(...how) {
+    const driver = new Driver(...how);
     assert.deepEqual(await driver.started(), { ready: true });
     return driver;
   }

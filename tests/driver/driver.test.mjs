@@ -75,6 +75,11 @@ test("answers every call once, also those that the end of input overtakes", asyn
   assert.deepEqual(answered.sort((a, b) => a - b), ids);
 });
 
+test("what is asked before the start has ended is answered after it", async (t) => {
+  const driver = new Driver(privateHome(t));
+  assert.equal(await driver.result("get_gaming_mode"), false);
+});
+
 test("a start that fails tells its reason", async (t) => {
   const home = privateHome(t);
   mkdirSync(dirname(dataFolder(home)), { recursive: true });

@@ -10,7 +10,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const auto code = engine::script_text::code_only(kExtensions[data[0] % 4], script);
   if (!code || !text::is_valid_utf8(script) || script.find('\0') != std::string_view::npos) return 0;
 
-  std::size_t in_script = script.starts_with("\xEF\xBB\xBF") ? 3 : 0;
+  // Batch files know no mark of their encoding: it belongs to their first line.
+  const bool is_batch = data[0] % 4 == 0;
+  std::size_t in_script = !is_batch && script.starts_with("\xEF\xBB\xBF") ? 3 : 0;
   std::size_t in_code = 0;
   while (in_script < script.size() && in_code < code->size()) {
     const char32_t was = text::next_character(script, in_script);

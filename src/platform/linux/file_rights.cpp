@@ -1,46 +1,71 @@
 #include "platform/file_rights.h"
 
+#include <cerrno>
+#include <fcntl.h>
 #include <string_view>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <vector>
 
+#include "platform/held_folder.h"
+
 namespace platform {
 
 namespace {
 
-/// The access list is one of them ("system.posix_acl_access").
-void copy_attributes(const std::filesystem::path& from, const OpenFile& to) {
+constexpr std::string_view kAccessList = "system.posix_acl_access";
+
+std::map<std::string, std::string> attributes_of(const std::filesystem::path& file) {
   // The system allows no longer list, and no longer value.
   std::vector<char> names(64 * 1024), value(64 * 1024);
-  const ssize_t size = ::listxattr(from.c_str(), names.data(), names.size());
+  const ssize_t size = ::listxattr(file.c_str(), names.data(), names.size());
   std::string_view left(names.data(), size > 0 ? static_cast<std::size_t>(size) : 0);
+  std::map<std::string, std::string> attributes;
   while (!left.empty()) {
-    const std::string_view name = left.data();
+    const std::string name = left.data();
     left.remove_prefix(name.size() + 1);
-    if (!name.starts_with("system.") && !name.starts_with("user.")) continue;
-    const ssize_t length = ::getxattr(from.c_str(), name.data(), value.data(), value.size());
-    if (length >= 0) ::fsetxattr(to.number(), name.data(), value.data(), static_cast<std::size_t>(length), 0);
+    if (name != kAccessList && !name.starts_with("user.")) continue;
+    const ssize_t length = ::getxattr(file.c_str(), name.c_str(), value.data(), value.size());
+    if (length >= 0) attributes.emplace(name, std::string(value.data(), static_cast<std::size_t>(length)));
   }
+  return attributes;
 }
 
 }  // namespace
 
-void take_over_rights(const std::filesystem::path& from, const OpenFile& to) {
-  struct stat old {};
-  if (::stat(from.c_str(), &old) != 0) return;
+Result<FileRights> rights_of(const std::filesystem::path& file) {
+  // Held, as its name may mean another file by the next call. Only a path can ask such a handle for marks.
+  const OpenFile held = TRY(files::opened(::open(file.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)));
+  struct stat found {};
+  if (::fstat(held.number(), &found) != 0) return error::io(errno);
+  if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
+  return FileRights{.owner = found.st_uid,
+                    .group = found.st_gid,
+                    .mode = found.st_mode & 0777,
+                    .attributes = attributes_of(path_of(held))};
+}
+
+void give_rights(const FileRights& rights, const OpenFile& file) {
+  const auto give_attribute = [&](const std::string& name, const std::string& value) {
+    ::fsetxattr(file.number(), name.c_str(), value.data(), value.size(), 0);
+  };
+  // Marks first: a file that nobody may write to takes none.
+  for (const auto& [name, value] : rights.attributes) {
+    if (name != kAccessList) give_attribute(name, value);
+  }
   // Whoever may not give a file away may still share it with a group.
-  const bool has_group =
-      ::fchown(to.number(), old.st_uid, old.st_gid) == 0 || ::fchown(to.number(), -1, old.st_gid) == 0;
+  const bool has_group = ::fchown(file.number(), rights.owner, rights.group) == 0 ||
+                         ::fchown(file.number(), -1, rights.group) == 0;
   // Programs that run as their owner lose this when they are written to.
-  mode_t mode = old.st_mode & 0777;
+  const mode_t mode = rights.mode & 0777;
   if (!has_group) {  // another group gets what everybody has
-    ::fchmod(to.number(), (mode & 0707) | ((mode & 07) << 3));
+    ::fchmod(file.number(), (mode & 0707) | ((mode & 07) << 3));
     return;
   }
-  ::fchmod(to.number(), mode);
-  copy_attributes(from, to);
+  ::fchmod(file.number(), mode);
+  const auto access_list = rights.attributes.find(std::string(kAccessList));
+  if (access_list != rights.attributes.end()) give_attribute(access_list->first, access_list->second);
 }
 
 }  // namespace platform

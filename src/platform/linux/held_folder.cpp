@@ -4,16 +4,35 @@
 #include <deque>
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <linux/openat2.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace platform {
+
+namespace {
+
+Result<OpenFile> open_below(const OpenFile& folder, const std::filesystem::path& way, uint64_t flags) {
+  open_how how{};
+  how.flags = O_PATH | O_CLOEXEC | flags;
+  how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS | RESOLVE_NO_XDEV;
+  return files::opened(
+      static_cast<int>(::syscall(SYS_openat2, folder.number(), way.c_str(), &how, sizeof how)));
+}
+
+}  // namespace
+
+std::filesystem::path path_of(const OpenFile& file) {
+  // "self" would be another process to one that is started.
+  return "/proc/" + std::to_string(::getpid()) + "/fd/" + std::to_string(file.number());
+}
 
 /// The way to a folder, gone step by step: each step starts at a folder that is held.
 class WayToFolder {
  public:
   WayToFolder(const std::filesystem::path& path, LinksOf followed, bool makes_missing)
-      : followed_(followed), makes_missing_(makes_missing) {
+      : begins_at_(path.is_absolute() ? "/" : "."), followed_(followed), makes_missing_(makes_missing) {
     go_on_with(path);
   }
 
@@ -39,7 +58,8 @@ class WayToFolder {
   static constexpr int kFollowsNothing = O_PATH | O_NOFOLLOW | O_CLOEXEC;
 
   Result<> begin() {
-    if (folder_.number() < 0) folder_ = TRY(files::opened(::open(".", O_PATH | O_DIRECTORY | O_CLOEXEC)));
+    if (folder_.number() < 0)
+      folder_ = TRY(files::opened(::open(begins_at_, O_PATH | O_DIRECTORY | O_CLOEXEC)));
     return {};
   }
 
@@ -49,8 +69,8 @@ class WayToFolder {
     const std::filesystem::path names = path.relative_path();
     auto first = ahead_.begin();
     for (const std::filesystem::path& name : names) {
-      if (name.empty() || name == ".") continue;
-      first = std::next(ahead_.insert(first, name.native()));
+      // One that ends with "/" names a folder, as the system has it.
+      first = std::next(ahead_.insert(first, name.empty() ? "." : name.native()));
     }
   }
 
@@ -94,6 +114,7 @@ class WayToFolder {
     return {};
   }
 
+  const char* const begins_at_;
   const LinksOf followed_;
   const bool makes_missing_;
   OpenFile folder_;
@@ -110,9 +131,15 @@ Result<HeldFolder> HeldFolder::open_or_make(const std::filesystem::path& folder,
   return WayToFolder(folder, followed, true).to_the_end();
 }
 
-std::filesystem::path HeldFolder::itself() const {
-  return "/proc/self/fd/" + std::to_string(folder_.number());
+Result<HeldFolder> HeldFolder::below(const std::filesystem::path& way) const {
+  return HeldFolder(TRY(open_below(folder_, way, O_DIRECTORY)));
 }
+
+Result<OpenFile> HeldFolder::find(const std::filesystem::path& way) const {
+  return open_below(folder_, way, 0);
+}
+
+std::filesystem::path HeldFolder::itself() const { return path_of(folder_); }
 
 std::filesystem::path HeldFolder::at(const std::string& name) const { return itself() / name; }
 
@@ -131,10 +158,23 @@ Result<FilePlace> make_place(const std::filesystem::path& file) {
   return WayToFolder(file, LinksOf::PersonAndRoot, true).to_the_last_name();
 }
 
+namespace {
+
+/// Where a file gets no second name, such as on a full disk: another account's quota must not protect what it
+/// has put there. Whatever takes the name within this last instant would go in its stead.
+Result<Removal> remove_in_its_place(const std::filesystem::path& place,
+                                    const std::function<bool(const files::Facts& found)>& is_meant) {
+  if (!is_meant(TRY(files::facts(place, files::Links::Refuse)))) return Removal::NotMeant;
+  TRY(files::remove(place));
+  return Removal::Removed;
+}
+
+}  // namespace
+
 Result<Removal> remove_exactly(const HeldFolder& folder, const std::string& name, const std::string& aside,
                                const std::function<bool(const files::Facts& found)>& is_meant) {
   const std::filesystem::path place = folder.at(name), taken = folder.at(aside);
-  TRY(files::rename(place, taken));
+  if (files::exists(taken) || !files::rename(place, taken).ok()) return remove_in_its_place(place, is_meant);
   const Result<files::Facts> found = files::facts(taken, files::Links::Refuse);
   const bool is_this = found.ok() && is_meant(*found);
   const Result<> removed = is_this ? files::remove(taken) : Result<>();

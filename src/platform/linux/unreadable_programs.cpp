@@ -21,7 +21,7 @@ Result<OpenFile> open_unreadable_program(const std::filesystem::path& path) {
   if (!is_unreadable_program(facts)) return error::io(EACCES);
   // The held file itself, whatever has its name by now. Should it run as a group that the person isn't in,
   // the system takes that right from it.
-  const std::string itself = "/proc/self/fd/" + std::to_string(held.number());
+  const std::filesystem::path itself = path_of(held);
   if (::chmod(itself.c_str(), facts.mode | S_IRUSR) != 0) return error::io(errno);
   return files::open_regular(itself);
 }

@@ -5,14 +5,14 @@
 
 namespace monitors {
 
-Result<> Alerts::raise(types::ThreatInfo threat, std::optional<std::string> source, std::string action) {
+Result<> Alerts::raise(types::ThreatInfo threat, std::optional<std::string> source, std::string_view action) {
   constexpr std::size_t kMostWaiting = 1000;
   Result<> written = store_->insert_threat(threat, source, action);
   if (written.ok()) return written;
   *problem_.lock_anyway() = fmt::format("{} was found at {}, which could not be noted: {}", threat.name,
                                         threat.path, written.error().message);
   if (waiting_.size() == kMostWaiting) waiting_.pop_front();
-  waiting_.push_back({std::move(threat), std::move(source), std::move(action)});
+  waiting_.push_back({std::move(threat), std::move(source), std::string(action)});
   return written;
 }
 

@@ -8,6 +8,8 @@
 
 #include "base/locked.h"
 #include "db/database.h"
+#include "db/threat_log.h"
+#include "state/types.h"
 
 namespace monitors {
 
@@ -19,7 +21,7 @@ class Alerts {
 
   /// After a failure it waits.
   Result<> raise(types::ThreatInfo threat, std::optional<std::string> source = {},
-                 std::string action = "alerted");
+                 std::string_view action = db::actions::kAlerted);
   /// To be called every few seconds. Stops at the first that is refused again.
   void raise_waiting();
   /// Drops what waits to be told of this file: something else has become of it.

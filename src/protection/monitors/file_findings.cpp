@@ -1,6 +1,7 @@
 #include "protection/monitors/file_findings.h"
 
 #include "base/logging.h"
+#include "db/findings.h"
 #include "engine/path_rules.h"
 
 namespace monitors {
@@ -31,7 +32,7 @@ FindingOutcome settle_finding(const types::Detection& found, types::Verdict verd
   if (outcome.is_quarantined) alerts.forget(path);
   if (outcome.is_quarantined || is_waiting) return outcome;
   Result<> told;
-  if (!report) told = alerts.raise(found.threat, source, "reported");
+  if (!report) told = alerts.raise(found.threat, source, db::actions::kReported);
   else if (is_outdated) told = store.renew_report(report->id, found.threat.detected_at);
   if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",

@@ -13,6 +13,14 @@ std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
           platform::personal_folder(PersonalFolder::Documents), "/tmp"};
 }
 
+Coverage FileWatcher::coverage(db::Database&) const {
+  return {.watches = as_texts(get_watch_paths()),
+          .how =
+              "Checks each file as it is created or changed in these folders, and asks Quelvane's threat "
+              "database about programs and scripts. A known threat is moved to quarantine; anything else "
+              "suspicious is reported for you to decide."};
+}
+
 Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUntil& scanned_until) {
   changed_ = std::make_shared<ChangedFiles>();
   alerts_ = std::make_shared<Alerts>(services.store);

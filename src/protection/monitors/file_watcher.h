@@ -8,6 +8,7 @@
 #include "platform/file_events.h"
 #include "protection/monitors/changed_files.h"
 #include "protection/monitors/file_checker.h"
+#include "protection/monitors/monitor.h"
 #include "protection/monitors/scanned_until.h"
 
 namespace monitors {
@@ -16,32 +17,34 @@ namespace monitors {
 /// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
 /// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
 /// behind a lock; nothing here waits for a scan or the cloud.
-class FileWatcher {
+class FileWatcher : public Monitor {
  public:
+  static constexpr std::string_view kModule = "realtime";
+
   /// Stopped.
   FileWatcher(Tasks& tasks, std::shared_ptr<platform::FileEvents> events)
       : tasks_(&tasks), events_(std::move(events)) {}
 
   /// The person's folders for downloads, the desktop and documents, and "/tmp". Some may not exist.
   static std::vector<std::filesystem::path> get_watch_paths();
+  static std::vector<std::filesystem::path> needed_folders() { return get_watch_paths(); }
 
-  /// Watches them. Does nothing while it runs. After a failure, whose text is for a person, it is stopped.
-  Result<> start(scans::Services services) {
+  std::string_view name() const override { return "real-time protection"; }
+  Coverage coverage(db::Database& store) const override;
+
+  /// Watches them.
+  Result<> start(scans::Services services) override {
     return start_with_paths(get_watch_paths(), std::move(services));
   }
   Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, scans::Services services);
   /// The file in hand is still dealt with.
-  void stop();
-  /// For when somebody else watches from now on: the same, but every file that changed until now is still
-  /// scanned, in the background.
-  void finish();
+  void stop() override;
+  /// Every file that changed until now is still scanned, in the background.
+  void finish() override;
 
-  /// Whether files are watched and scanned at this moment.
-  bool is_running() const { return changed_ != nullptr && !changed_->files().is_closed(); }
-  /// What was found and is not in the threat log yet; empty when all is.
-  std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
-  /// Folders whose files nobody sees, though protection runs.
-  std::vector<platform::UnwatchedFolder> unwatched() const;
+  bool is_running() const override { return changed_ != nullptr && !changed_->files().is_closed(); }
+  std::string untold() const override { return alerts_ == nullptr ? "" : alerts_->problem(); }
+  std::vector<platform::UnwatchedFolder> unwatched() const override;
 
  private:
   Result<> start_scanning(scans::Services services, const ScannedUntil& scanned_until);

@@ -44,11 +44,16 @@ Instances look(const std::vector<Process>& processes, const Instances& known, Al
 
 }  // namespace
 
-std::span<const std::string_view> attack_tools() { return kAttackTools; }
-
 std::optional<std::string_view> attack_tool(std::string_view process_name) {
   const auto tool = std::ranges::find(kAttackTools, text::lower(process_name));
   return tool == kAttackTools.end() ? std::nullopt : std::optional(*tool);
+}
+
+Coverage ProcessMonitor::coverage(db::Database&) const {
+  return {.watches = {kAttackTools.begin(), kAttackTools.end()},
+          .how =
+              "Checks the running programs every 10 seconds (every 60 in Gaming Mode) for these attack "
+              "tools, and records each one once while it runs."};
 }
 
 Result<> ProcessMonitor::start(std::shared_ptr<state::AppState> state, std::shared_ptr<db::Database> store) {

@@ -128,6 +128,14 @@ std::vector<std::filesystem::path> RansomwareShield::get_default_protected_dirs(
   return folders;
 }
 
+Coverage RansomwareShield::coverage(db::Database&) const {
+  return {.watches = as_texts(protected_dirs_),
+          .how =
+              "Warns when many different files in one of these folders change or are renamed within 10 "
+              "seconds and then look encrypted, or when files are given an extension ransomware is known "
+              "for. It alerts; it does not block."};
+}
+
 Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
   stop();

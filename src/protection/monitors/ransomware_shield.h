@@ -6,31 +6,35 @@
 
 #include "db/database.h"
 #include "platform/file_events.h"
+#include "protection/monitors/monitor.h"
 #include "protection/monitors/monitor_thread.h"
 
 namespace monitors {
 
 /// Watches the folders in which people keep their work, and raises an alert when the files of one are being
 /// encrypted. It stops nothing and keeps no copies. Its owner keeps it behind a lock.
-class RansomwareShield {
+class RansomwareShield : public Monitor {
  public:
+  static constexpr std::string_view kModule = "ransomware";
+
   /// Stopped.
   RansomwareShield(Tasks& tasks, std::shared_ptr<platform::FileEvents> events,
                    std::vector<std::filesystem::path> protected_dirs = get_default_protected_dirs());
 
   /// The person's folders for documents, pictures, the desktop, videos and music. Some may not exist.
   static std::vector<std::filesystem::path> get_default_protected_dirs();
+  static std::vector<std::filesystem::path> needed_folders() { return get_default_protected_dirs(); }
 
-  /// Does nothing while it runs. After a failure, whose text is for a person, it is stopped. Each start
-  /// forgets which folders have raised an alert.
+  std::string_view name() const override { return "ransomware shield"; }
+  Coverage coverage(db::Database& store) const override;
+
+  /// Each start forgets which folders have raised an alert.
+  Result<> start(scans::Services services) override { return start(std::move(services.store)); }
   Result<> start(std::shared_ptr<db::Database> store);
-  void stop();
-  /// Whether it watches and checks at this moment.
-  bool is_running() const { return watch_ != nullptr && thread_.is_running(); }
-  /// An alert that is not in the threat log yet; empty when all are.
-  std::string untold() const;
-  /// Folders whose files nobody sees, though the shield runs.
-  std::vector<platform::UnwatchedFolder> unwatched() const;
+  void stop() override;
+  bool is_running() const override { return watch_ != nullptr && thread_.is_running(); }
+  std::string untold() const override;
+  std::vector<platform::UnwatchedFolder> unwatched() const override;
 
   /// Until the program ends. A folder that is listed already stays listed once.
   void add_protected_dir(const std::filesystem::path& folder);

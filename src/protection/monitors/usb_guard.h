@@ -6,6 +6,7 @@
 
 #include "base/clock.h"
 #include "protection/monitors/file_checker.h"
+#include "protection/monitors/monitor.h"
 #include "protection/monitors/monitor_thread.h"
 #include "protection/monitors/stored_names.h"
 
@@ -16,8 +17,9 @@ inline StoredNames trusted_drives(db::Database& store) { return {store, "usb_tru
 
 /// Looks through every drive that is plugged in while it runs, but for trusted ones. Its owner keeps it
 /// behind a lock.
-class UsbGuard {
+class UsbGuard : public Monitor {
  public:
+  static constexpr std::string_view kModule = "usb-guard";
   /// The folders of all drives that are there now.
   using ListDrives = std::function<Result<std::set<std::filesystem::path>>()>;
 
@@ -28,13 +30,13 @@ class UsbGuard {
 
   static Result<std::set<std::filesystem::path>> get_mounted_drives();
 
-  /// Does nothing while it runs. Fails when the system gives no thread.
-  Result<> start(scans::Services services);
-  /// Waits for the file in hand.
-  void stop();
-  bool is_running() const { return thread_.is_running(); }
-  /// What was found and is not in the threat log yet; empty when all is.
-  std::string untold() const { return alerts_ == nullptr ? "" : alerts_->problem(); }
+  std::string_view name() const override { return "USB guard"; }
+  Coverage coverage(db::Database& store) const override;
+
+  Result<> start(scans::Services services) override;
+  void stop() override;
+  bool is_running() const override { return thread_.is_running(); }
+  std::string untold() const override { return alerts_ == nullptr ? "" : alerts_->problem(); }
 
  private:
   MonitorThread thread_;

@@ -39,6 +39,17 @@ void WebcamGuard::note(const DeviceUse& use, db::Database& store, Events& events
   if (held->size() > kMostEvents) held->pop_front();
 }
 
+Coverage WebcamGuard::coverage(db::Database& store) const {
+  const std::size_t allowed = expected_names().size() + allowed_apps(store).all().value_or({}).size();
+  return {
+      .watches = {"Camera", "Microphone"},
+      .how = fmt::format("Reads this computer's record of which apps used your camera or microphone, every 5 "
+                         "seconds, and records apps that are not on the allowed list ({} allowed). An "
+                         "allowed program must be signed by its publisher, or it is recorded too. It "
+                         "alerts; it does not block.",
+                         allowed)};
+}
+
 Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
   // An expected name in the list would allow whatever program takes that name.

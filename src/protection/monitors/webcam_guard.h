@@ -10,6 +10,7 @@
 #include "base/locked.h"
 #include "protection/monitors/alerts.h"
 #include "protection/monitors/device_uses.h"
+#include "protection/monitors/monitor.h"
 #include "protection/monitors/monitor_thread.h"
 #include "protection/monitors/stored_names.h"
 
@@ -34,17 +35,22 @@ struct DeviceAccessEvent {
 
 /// Raises an alert when an app that the person did not allow uses the camera or the microphone. It blocks
 /// none. Its owner keeps it behind a lock.
-class WebcamGuard {
+class WebcamGuard : public Monitor {
  public:
+  static constexpr std::string_view kModule = "webcam";
+
   /// Stopped. This system keeps no record of uses, so there is nothing to read unless somebody hands it in.
   explicit WebcamGuard(Tasks& tasks, ReadDeviceUses read_uses = no_device_uses,
                        const Clock& clock = system_clock())
       : thread_(tasks), read_uses_(std::move(read_uses)), clock_(&clock) {}
 
-  /// Does nothing while it runs. Fails when the system gives no thread, or the store can't be read.
+  std::string_view name() const override { return "webcam guard"; }
+  Coverage coverage(db::Database& store) const override;
+
+  Result<> start(scans::Services services) override { return start(std::move(services.store)); }
   Result<> start(std::shared_ptr<db::Database> store);
-  void stop();
-  bool is_running() const { return thread_.is_running(); }
+  void stop() override;
+  bool is_running() const override { return thread_.is_running(); }
 
   /// The newest 100 since the program began, oldest first.
   std::vector<DeviceAccessEvent> get_recent_events() const;

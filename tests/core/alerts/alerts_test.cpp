@@ -5,9 +5,11 @@
 
 #include "alerts/finding_notices.h"
 #include "alerts/notifier.h"
+#include "db/quarantine_items.h"
 #include "fleet/console_changes.h"
 #include "private_store.h"
 #include "scripted_service.h"
+#include "state/types.h"
 
 namespace {
 

@@ -4,6 +4,8 @@
 #include "api/client.h"
 #include "app/all_commands.h"
 #include "db/database.h"
+#include "db/exclusions.h"
+#include "db/quarantine_items.h"
 #include "fleet/report_signal.h"
 #include "private_folder.h"
 #include "protection_service/link.h"

@@ -1,11 +1,14 @@
 #include "backups/backup_manager.h"
 
+#include <fcntl.h>
 #include <fmt/format.h>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/xattr.h>
+#include <thread>
 
+#include "anothers_link.h"
 #include "base/files.h"
 #include "file_steps.h"
 #include "private_folder.h"
@@ -86,7 +89,8 @@ TEST_F(LocalBackups, AFileThatWasGoneComesBackWithItsFolderAndItsPermissions) {
   fs::create_directories(path.parent_path());
   std::ofstream(path) << "run";
   fs::permissions(path, fs::perms(0750));
-  manager_.backup_keeping(path).value();
+  const auto kept = manager_.backup_keeping(path).value();
+  fs::permissions(kept.entry.backup_path, fs::perms(04750));
   fs::remove_all(folder_.path() / "a");
   EXPECT_EQ(manager_.restore(path, {}, true)->kept_as, std::nullopt);
   EXPECT_EQ(files::facts(path)->mode, 0750u);
@@ -99,7 +103,7 @@ TEST_F(LocalBackups, ARestoredFileKeepsItsPermissionsAndMarksAndTheLinkToIt) {
   fs::create_symlink("my file.txt", link);
   manager_.backup_keeping(link).value();
   write("now");
-  fs::permissions(file_, fs::perms(0640));
+  fs::permissions(file_, fs::perms(04640));
   const bool has_marks = ::setxattr(file_.c_str(), "user.mark", "x", 1, 0) == 0;
   manager_.restore(link, 1, true).value();
   EXPECT_TRUE(fs::is_symlink(link));
@@ -237,6 +241,87 @@ TEST_F(LocalBackups, AFileThatChangesMeanwhileIsNeitherMixedNorLost) {
     }
     EXPECT_LE(lost, restores ? 1 : 0);  // between the last look and the new name there is one instant
   }
+}
+
+/// Other accounts can write to the folder "shared", but not to "own".
+class BackupsInSharedFolders : public LocalBackups {
+ protected:
+  void SetUp() override {
+    manager_.backup_keeping(put_file(plan_, "1")).value();
+    manager_.backup_keeping(put_file(plan_, "2")).value();
+    if (!put_anothers_link(own_, folder_link_) || !put_anothers_link(own_ / "plan.txt", file_link_))
+      GTEST_SKIP() << "only root can make another account's link";
+  }
+  void expect_own_is_untouched() {
+    EXPECT_THAT(names_in(own_), ElementsAre("plan.txt"));
+    EXPECT_EQ(files::read(own_ / "plan.txt", 100).value(), "secret");
+  }
+  /// At once, as nobody could tell afterwards.
+  static void exchange(const fs::path& a, const fs::path& b) {
+    ::renameat2(AT_FDCWD, a.c_str(), AT_FDCWD, b.c_str(), RENAME_EXCHANGE);
+  }
+
+  const fs::path shared_ = folder_.path() / "shared", plan_ = shared_ / "plan.txt";
+  const fs::path own_ = put_file(folder_.path() / "own/plan.txt", "secret").parent_path();
+  const fs::path folder_link_ = folder_.path() / "folder link", file_link_ = folder_.path() / "file link";
+};
+
+TEST_F(BackupsInSharedFolders, AnothersLinkIsNeitherReadNorWrittenThrough) {
+  const auto refuses = [&](const fs::path& place, const fs::path& link) {
+    exchange(place, link);
+    constexpr const char* kWhy = "a link of another account is in the way";
+    EXPECT_THAT(manager_.restore(plan_, 1, true).error().message, HasSubstr(kWhy));
+    EXPECT_THAT(manager_.backup_keeping(plan_).error().message, HasSubstr(kWhy));
+    expect_own_is_untouched();
+    EXPECT_EQ(versions_in(manager_), "1 2");
+    exchange(place, link);
+  };
+  refuses(plan_, file_link_);
+  refuses(shared_, folder_link_);
+  EXPECT_FALSE(manager_.backup_directory(folder_link_, {}).ok());
+  EXPECT_EQ(files::read(plan_, 100).value(), "2");
+}
+
+TEST_F(BackupsInSharedFolders, AnothersFileInItsPlaceLetsNobodyReadWhatWasPrivate) {
+  fs::permissions(plan_, fs::perms(0600));
+  const uint32_t version = manager_.backup_keeping(plan_)->entry.version;
+  fs::remove(plan_);
+  put_file(plan_, "theirs");
+  fs::permissions(plan_, fs::perms(0666));
+  ASSERT_EQ(::chown(plan_.c_str(), 4321, 4321), 0);
+
+  manager_.restore(plan_, version, true).value();
+  const files::Facts restored = files::facts(plan_).value();
+  EXPECT_EQ(files::read(plan_, 100).value(), "2");
+  EXPECT_EQ(restored.owner, ::geteuid());
+  EXPECT_EQ(restored.mode, 0600u);
+}
+
+TEST_F(BackupsInSharedFolders, NobodyLeadsARestoreElsewhereByExchangingFoldersAndFiles) {
+  std::jthread attacker([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      for (const auto& [place, link] : {std::pair(plan_, file_link_), {shared_, folder_link_}}) {
+        exchange(place, link);
+        exchange(place, link);
+      }
+      if (fs::is_symlink(file_link_)) continue;  // a restored file may have taken its place
+      fs::remove(file_link_);
+      put_anothers_link(own_ / "plan.txt", file_link_);
+    }
+  });
+  int restored = 0, refused = 0;
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+  for (int round = 0; round < 500 || restored == 0 || refused == 0; ++round) {
+    if (std::chrono::steady_clock::now() > end) break;
+    ++(manager_.restore(plan_, 1 + round % 2, true).ok() ? restored : refused);
+  }
+  attacker.request_stop();
+  attacker.join();
+  EXPECT_GT(restored, 0);
+  EXPECT_GT(refused, 0);
+  expect_own_is_untouched();
+  // Where a look at the file fails in between, what it holds may be kept once more.
+  EXPECT_THAT(versions_in(manager_), testing::MatchesRegex("[12 ]+"));
 }
 
 TEST_F(LocalBackups, AVersionThatCanNotBeDeletedStaysListed) {

@@ -5,6 +5,7 @@
 #include "base/base64.h"
 #include "console/carrying_out.h"
 #include "console/file_ref.h"
+#include "db/findings.h"
 #include "fleet/console_changes.h"
 #include "private_store.h"
 #include "test_clock.h"

@@ -3,7 +3,13 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "db/activity.h"
+#include "db/exclusions.h"
+#include "db/file_hash_cache.h"
+#include "db/quarantine_items.h"
+#include "db/usage.h"
 #include "private_store.h"
+#include "state/types.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "db/database.h"
+#include "db/exclusions.h"
 #include "engine/yara.h"
 #include "harmful_files.h"
 #include "private_folder.h"

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "base/logging.h"
+#include "db/threat_log.h"
 #include "test_clock.h"
 
 namespace {

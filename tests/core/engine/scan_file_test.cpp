@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "db/database.h"
+#include "db/exclusions.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"

@@ -8,6 +8,8 @@
 #include <unistd.h>
 
 #include "db/database.h"
+#include "db/exclusions.h"
+#include "db/findings.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"

@@ -1,9 +1,12 @@
+#include "db/findings.h"
+
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
 
 #include "private_store.h"
+#include "state/types.h"
 
 namespace {
 

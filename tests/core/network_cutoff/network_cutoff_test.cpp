@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <mutex>
 #include <thread>
 
 #include "base/base64.h"
@@ -96,19 +97,26 @@ struct PretendedFilter : platform::PacketFilter {
     bool refuses = false;
     bool is_slow = false;
     std::function<void()> at_install = [] {};
+    /// Only a lock on a file keeps two cutoffs from telling it something at once.
+    inline static std::mutex mutex;
   };
   explicit PretendedFilter(Seen& seen) : seen(seen) {}
 
-  Result<std::vector<std::string>> installed_keys() override { return seen.keys; }
+  Result<std::vector<std::string>> installed_keys() override {
+    const std::lock_guard lock(seen.mutex);
+    return seen.keys;
+  }
   Result<std::vector<std::string>> install(const std::vector<platform::Rule>&, const std::string&) override {
     if (seen.refuses) return error::config("no rights");
     seen.at_install();
+    const std::lock_guard lock(seen.mutex);
     seen.keys = {"key " + std::to_string(++seen.installs), "b"};
     if (seen.is_slow) return error::config("no answer");
     return seen.keys;
   }
   Result<> remove_all() override {
     if (seen.refuses) return error::config("no rights");
+    const std::lock_guard lock(seen.mutex);
     seen.keys.clear();
     return {};
   }
@@ -130,7 +138,11 @@ class CutoffTest : public testing::Test {
               return name == "gone.example" ? std::vector<IpAddress>()
                                             : std::vector{IpAddress::parse("192.0.2.7").value()};
             },
-        .set_pins = [this](const auto& pins) { pins_ = pins; },
+        .set_pins =
+            [this](const auto& pins) {
+              const std::lock_guard lock(filter_.mutex);
+              pins_ = pins;
+            },
     });
   }
   std::filesystem::path file(const char* name) const { return folder_.path() / "cutoff" / name; }

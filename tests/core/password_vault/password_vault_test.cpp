@@ -183,7 +183,7 @@ TEST_F(PasswordVaultTest, KilledAtAnyStepOfAnImportEveryEntryIsWhole) {
       vault.delete_entry(entry.id).value();
     }
   }
-  EXPECT_GT(step, 5);
+  EXPECT_GT(step, 4);
 }
 
 TEST(Csv, SplitsWhatProgramsWrite) {

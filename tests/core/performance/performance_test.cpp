@@ -32,14 +32,14 @@ platform::ProcessorTime one_of_eight(const Clock& clock) {
 
 TEST(SystemHealth, IsMeasuredOverTheTimeSinceTheLastQuestion) {
   RunningClock clock;
-  performance::SystemHealth health([&] { return one_of_eight(clock); }, clock);
+  performance::HealthSampler health([&] { return one_of_eight(clock); }, clock);
   const struct {
     std::chrono::nanoseconds pause;
     double window;
   } kCases[] = {{0s, 0.5}, {2s, 2.0}, {12s, 12.0}, {12s + 1ms, 0.5}, {100ms, 0.5}, {200ms, 0.2}};
   for (const auto& [pause, window] : kCases) {
     clock.turn(pause);
-    const types::SystemHealth answer = health.measure({});
+    const performance::SystemHealth answer = health.measure({});
     EXPECT_EQ(answer.cpu_window_secs, window) << pause.count();
     EXPECT_EQ(answer.cpu_usage, 12.5);
   }
@@ -48,7 +48,7 @@ TEST(SystemHealth, IsMeasuredOverTheTimeSinceTheLastQuestion) {
 TEST(SystemHealth, KeepsItsFigureWhileTheProcessorsCountNothing) {
   RunningClock clock;
   platform::ProcessorTime time{.passed = 8s, .worked = 2s};
-  performance::SystemHealth health([&] { return time; }, clock);
+  performance::HealthSampler health([&] { return time; }, clock);
   EXPECT_EQ(health.measure({}).cpu_usage, 25);
   clock.turn(1s);
   EXPECT_EQ(health.measure({}).cpu_usage, 25);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "backups/kept_version.h"
+#include "db/activity.h"
 #include "performance/backup_status.h"
 #include "performance/shortcuts.h"
 #include "private_store.h"

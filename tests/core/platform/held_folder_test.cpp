@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "anothers_link.h"
 #include "private_folder.h"
 
 namespace {
@@ -30,22 +31,18 @@ TEST(HeldFolder, StaysTheSameWhenALinkTakesItsPlace) {
 }
 
 TEST(HeldFolder, FollowsOnlyWhoseLinksItShould) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's link";
-  constexpr uid_t kAnother = 4321;
   const PrivateFolder folder;
   put_file(folder.path() / "real/file", "content");
-  const auto link = [&](const fs::path& target, const char* name, uid_t owner) {
-    fs::create_symlink(target, folder.path() / name);
-    return ::lchown((folder.path() / name).c_str(), owner, owner);
-  };
-  ASSERT_EQ(link("real", "own", ::geteuid()), 0);
-  ASSERT_EQ(link(folder.path() / "own", "own-to-own", ::geteuid()), 0);
-  ASSERT_EQ(link("real", "theirs", kAnother), 0);
-  ASSERT_EQ(link("theirs", "own-to-theirs", ::geteuid()), 0);
-  ASSERT_EQ(link("real/file", "theirs-to-file", kAnother), 0);
-  ASSERT_EQ(link("real/file", "own-to-file", ::geteuid()), 0);
-  ASSERT_EQ(link("real/nothing", "own-to-nothing", ::geteuid()), 0);
-  ASSERT_EQ(link("circle", "circle", ::geteuid()), 0);
+  if (!put_anothers_link("real", folder.path() / "theirs") ||
+      !put_anothers_link("real/file", folder.path() / "theirs-to-file"))
+    GTEST_SKIP() << "only root can make another account's link";
+  const std::pair<fs::path, const char*> own_links[] = {{"real", "own"},
+                                                        {folder.path() / "own", "own-to-own"},
+                                                        {"theirs", "own-to-theirs"},
+                                                        {"real/file", "own-to-file"},
+                                                        {"real/nothing", "own-to-nothing"},
+                                                        {"circle", "circle"}};
+  for (const auto& [target, name] : own_links) fs::create_symlink(target, folder.path() / name);
 
   for (const char* name : {"own", "own-to-own", "own/../own/."}) {
     const auto held = HeldFolder::open(folder.path() / name, LinksOf::PersonAndRoot);
@@ -63,6 +60,7 @@ TEST(HeldFolder, FollowsOnlyWhoseLinksItShould) {
   EXPECT_EQ(platform::find_place(folder.path() / "own-to-nothing")->name, "nothing");
   EXPECT_EQ(platform::find_place(folder.path() / "theirs-to-file").error().system_error, ELOOP);
   EXPECT_EQ(platform::find_place(folder.path() / "new/file").error().system_error, ENOENT);
+  EXPECT_EQ(platform::find_place(folder.path() / "real/file/").error().system_error, ENOTDIR);
   EXPECT_FALSE(platform::make_place(folder.path() / "theirs/new/file").ok());
   EXPECT_FALSE(fs::exists(folder.path() / "real/new"));
   EXPECT_TRUE(platform::make_place(folder.path() / "own/new/file").ok());
@@ -91,6 +89,23 @@ TEST(RemoveExactly, LeavesWhatTookTheNameMeanwhile) {
   const auto is_any = [](const files::Facts&) { return true; };
   EXPECT_EQ(platform::remove_exactly(*held, "file", "aside2", is_any).value(), Removal::Removed);
   EXPECT_FALSE(fs::exists(file));
+}
+
+TEST(RemoveExactly, NeedsNoSecondName) {
+  const PrivateFolder folder;
+  const auto held = HeldFolder::open(folder.path(), LinksOf::Anybody);
+  const fs::path file = put_file(folder.path() / "file", "content");
+  put_file(folder.path() / "taken", "another");
+  for (const std::string& aside : {std::string(300, 'x'), std::string("taken")}) {
+    EXPECT_EQ(platform::remove_exactly(*held, "file", aside, [](const auto&) { return false; }).value(),
+              Removal::NotMeant);
+    EXPECT_EQ(content_of(file), "content");
+    EXPECT_EQ(platform::remove_exactly(*held, "file", aside, [](const auto&) { return true; }).value(),
+              Removal::Removed);
+    EXPECT_FALSE(fs::exists(file));
+    put_file(file, "content");
+  }
+  EXPECT_EQ(content_of(folder.path() / "taken"), "another");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "anothers_link.h"
 #include "base/files.h"
 #include "private_folder.h"
 
@@ -89,6 +90,15 @@ TEST_F(TemporaryFiles, WhatIsNoneOfOursStays) {
   }
   EXPECT_EQ(count(), before);
   EXPECT_TRUE(exists(treasure));
+}
+
+/// As where "/tmp" lost the person's own folder in a restart.
+TEST_F(TemporaryFiles, AnothersLinkInPlaceOfTheirFolderIsNotFollowed) {
+  make("letter");
+  if (!put_anothers_link(top_, folder_.path() / "link"))
+    GTEST_SKIP() << "only root can make another account's link";
+  EXPECT_FALSE(platform::find_temporary_file(folder_.path() / "link", "letter"));
+  EXPECT_EQ(delete_old_file(folder_.path() / "link", "letter", tomorrow()).outcome, Deletion::NotOurs);
 }
 
 TEST_F(TemporaryFiles, TheKeyToTheScreenStays) {

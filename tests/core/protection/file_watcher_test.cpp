@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "db/database.h"
+#include "db/threat_log.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"

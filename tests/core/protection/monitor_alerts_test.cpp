@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "db/findings.h"
 #include "engine/scan_file.h"
 #include "private_store.h"
 #include "protection/monitors/alerts.h"

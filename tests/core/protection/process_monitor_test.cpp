@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "db/threat_log.h"
 #include "private_store.h"
 #include "test_clock.h"
 

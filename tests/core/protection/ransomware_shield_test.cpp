@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "db/threat_log.h"
 #include "private_store.h"
 #include "random_bytes.h"
 #include "soon.h"

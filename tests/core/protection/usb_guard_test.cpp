@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "db/threat_log.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "base/hasher.h"
+#include "db/threat_log.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "private_folder.h"

@@ -6,6 +6,7 @@
 
 #include "base/hasher.h"
 #include "base/text.h"
+#include "db/findings.h"
 #include "db/sqlite.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
@@ -96,18 +97,22 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   const types::Detection changed = find("changed", "bad");
   const types::Detection gone = find("gone", "bad");
   const types::Detection link = find("link", "bad");
-  for (const auto& found : {changed, gone, link}) report(found);
+  const types::Detection system = {changed.threat, changed.sha256, "/usr/bin/env"};
+  types::Detection linked_system = find("linked", "bad");
+  linked_system.file = people_ / "programs/env";
+  fs::create_directory_symlink("/usr/bin", people_ / "programs");
+  for (const auto& found : {changed, gone, link, linked_system}) report(found);
   files::replace(changed.file, "good").value();
   fs::remove(gone.file);
   fs::remove(link.file);
   fs::create_symlink(changed.file, link.file);
-  const types::Detection system{changed.threat, changed.sha256, "/usr/bin/env"};
 
   for (int round = 0; round < 2; ++round) {  // each stays open to a decision
     EXPECT_EQ(decide(changed.threat.id),
               "The file has changed since it was scanned. Scan it again before quarantining it.");
     EXPECT_EQ(decide(gone.threat.id), "The file is no longer there.");
     EXPECT_EQ(decide(link.threat.id), "Only an ordinary file can be quarantined.");
+    EXPECT_EQ(decide(linked_system.threat.id), "System files are never quarantined.");
   }
   types::Detection again = changed;
   again.threat.id = "again";

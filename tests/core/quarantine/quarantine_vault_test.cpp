@@ -38,6 +38,9 @@ class QuarantineVaultTest : public testing::Test {
   std::size_t files_in_vault() {
     return fs::exists(item("")) ? std::distance(fs::directory_iterator(item("")), {}) : 0;
   }
+  static quarantine::SourceFile hold(const fs::path& path) {
+    return quarantine::SourceFile::hold(path).value();
+  }
   static std::string failure(const auto& result) {
     return result.ok() ? "it succeeded" : result.error().message;
   }
@@ -56,7 +59,7 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
     fs::permissions(path, fs::perms(0741));
     const files::Facts before = *files::facts(path);
 
-    ASSERT_EQ(*vault.quarantine_verified(path, "a-1", hasher::sha256_bytes(content)), size);
+    ASSERT_EQ(*vault.quarantine_verified(hold(path), "a-1", hasher::sha256_bytes(content)), size);
     EXPECT_FALSE(fs::exists(path));
     EXPECT_EQ(fs::file_size(item("a-1.vault")), size + 16);
     EXPECT_EQ(fs::status(item("")).permissions(), fs::perms(0700));
@@ -114,7 +117,7 @@ TEST_F(QuarantineVaultTest, AnIdInUseKeepsItsItem) {
 TEST_F(QuarantineVaultTest, TakesOnlyTheFileThatWasScanned) {
   const fs::path file = make("file", "harmless by now");
   const std::string scanned = hasher::sha256_bytes("harmful");
-  EXPECT_EQ(failure(vault.quarantine_verified(file, "a", scanned)), kChanged);
+  EXPECT_EQ(failure(vault.quarantine_verified(hold(file), "a", scanned)), kChanged);
 
   fs::create_symlink(file, home.path() / "link");
   EXPECT_THAT(failure(vault.quarantine_file(home.path() / "link", "a")),
@@ -236,14 +239,15 @@ TEST_F(QuarantineVaultTest, KilledAtAnyStepOfAQuarantineNoFileIsLost) {
     SCOPED_TRACE(step);
     fs::remove_all(data);
     const fs::path file = make("file", content);
-    killed = file_steps::killed_at(step, [&] { (void)vault.quarantine_verified(file, "a", sha256).value(); });
+    killed = file_steps::killed_at(step,
+                                   [&] { (void)vault.quarantine_verified(hold(file), "a", sha256).value(); });
 
     // What the next start finds.
     const bool is_sealed = vault.has_file("a");
     EXPECT_EQ(is_sealed ? open("a") : read(file), content);
     vault.tidy();
     EXPECT_EQ(files_in_vault(), is_sealed ? 2 : 0);
-    EXPECT_EQ(vault.quarantine_verified(file, "a", sha256).ok(), !is_sealed);
+    EXPECT_EQ(vault.quarantine_verified(hold(file), "a", sha256).ok(), !is_sealed);
   }
   EXPECT_GT(step, 15);  // it did count
 }

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <random>
 
+#include "db/quarantine_items.h"
+#include "db/threat_log.h"
 #include "harmful_files.h"
 #include "private_engines.h"
 #include "service_handover/following.h"

@@ -7,6 +7,7 @@
 #include <sys/mount.h>
 
 #include "apart.h"
+#include "file_steps.h"
 #include "maker.h"
 #include "private_folder.h"
 #include "small_server.h"
@@ -120,6 +121,7 @@ TEST_F(SignedUpdaterTest, TheFeedHearsWhoAsksAndOffersOnlyWhatIsNewer) {
 
 TEST_F(SignedUpdaterTest, ASignedVersionTakesThePlaceOfTheRunningOne) {
   const std::string fresh = program("new");
+  std::filesystem::permissions(running_, std::filesystem::perms(04755));
   ASSERT_TRUE(update(release(fresh, maker_.sign(fresh, "Quelvane 1.5.0"))).ok());
   EXPECT_EQ(running(), fresh);
   EXPECT_EQ(files::facts(running_)->mode, 0755u);
@@ -201,6 +203,19 @@ TEST_F(SignedUpdaterTest, AVersionThatSomebodyElsePutInStays) {
   ASSERT_TRUE(put(newer).ok());
   EXPECT_THAT(update(offered).error().message, StartsWith("Another version of Quelvane was installed"));
   EXPECT_EQ(running(), newer);
+}
+
+TEST_F(SignedUpdaterTest, WhatTakesTheNewVersionsNameIsNeitherRunNorPutIn) {
+  const std::string was_run = folder_.path() / "was run";
+  const auto theirs = put_program(folder_.path() / "theirs", "#!/bin/sh\n: > '" + was_run + "'\n");
+  constexpr int kInTheMiddleOfWriting = 1;
+  file_steps::interrupt(kInTheMiddleOfWriting, [&] {
+    std::filesystem::rename(theirs, running_.string() + "." + std::to_string(::getpid()) + ".new");
+  });
+  EXPECT_THAT(put(program("new")).error().message, StartsWith("Another file took the new version's place"));
+  file_steps::interrupt(-1, nullptr);
+  EXPECT_FALSE(std::filesystem::exists(was_run));
+  EXPECT_EQ(running(), old_);
 }
 
 TEST_F(SignedUpdaterTest, WhoeverIsFirstOfTwoAtOnceWins) {

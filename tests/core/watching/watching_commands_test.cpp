@@ -3,6 +3,7 @@
 #include "api/client.h"
 #include "base/files.h"
 #include "base/logging.h"
+#include "db/activity.h"
 #include "fleet/status.h"
 #include "platform/folders.h"
 #include "private_store.h"

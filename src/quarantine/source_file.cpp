@@ -1,0 +1,68 @@
+#include "quarantine/source_file.h"
+
+#include <cerrno>
+
+#include "base/logging.h"
+#include "db/quarantine_items.h"
+#include "quarantine/places.h"
+#include "quarantine/vault_failure.h"
+
+namespace quarantine {
+
+using platform::HeldFolder, platform::LinksOf, platform::Removal;
+
+Result<SourceFile> SourceFile::hold(const std::filesystem::path& path) {
+  HeldFolder folder = TRY(HeldFolder::open(path.parent_path(), LinksOf::Anybody));
+  return SourceFile{path, std::move(folder), path.filename()};
+}
+
+Result<std::filesystem::path> SourceFile::real_path() const { return TRY(folder.real_path()) / name; }
+
+std::filesystem::path SourceFile::path_while_taken(std::string_view id) const {
+  return folder.real_path().value_or(path.parent_path()) / db::name_while_taken(id, name);
+}
+
+Result<> SourceFile::remove(std::string_view id, const files::Facts& as_read) const {
+  const auto failed = [&](const AppError& why) {
+    return error::quarantine(
+        fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
+                    path.string(), why.message));
+  };
+  const Result<files::Facts> now = files::facts(place(), files::Links::Refuse);
+  if (!now.ok()) return failed(now.error());
+  if (*now != as_read) return has_changed();
+  // Another name changes what else is known of it.
+  const auto is_as_read = [&](const files::Facts& found) {
+    return found.identity == as_read.identity && found.size == as_read.size &&
+           found.modified == as_read.modified;
+  };
+  const std::string aside = db::name_while_taken(id, name);
+  const Result<Removal> removal = platform::remove_exactly(folder, name, aside, is_as_read);
+  if (removal.ok() && *removal == Removal::Removed) {
+    files::flush_folder(folder.itself()).ignore();  // at worst a power cut brings the file back
+    return {};
+  }
+  const Result<> is_back = give_name_back(aside);
+  if (!is_back.ok()) logging::error("{} is called {} now: {}", path.string(), aside, is_back.error().message);
+  return removal.ok() ? has_changed() : failed(removal.error());
+}
+
+Result<> SourceFile::finish_removal(std::string_view id, const QuarantinedFile& in_vault) const {
+  const std::string aside = db::name_while_taken(id, name);
+  TRY(stands_at(folder.at(aside), in_vault) ? files::remove(folder.at(aside)) : give_name_back(aside));
+  files::flush_folder(folder.itself()).ignore();
+  return {};
+}
+
+/// Nothing when nothing has the other name.
+Result<> SourceFile::give_name_back(const std::string& aside) const {
+  constexpr int kTries = 100;  // somebody may take each name as soon as it is found free
+  Result<> given;
+  for (int tries = 0; tries < kTries && files::exists(folder.at(aside)); ++tries) {
+    given = files::rename_new(folder.at(aside), folder.at(free_name(folder, name)));
+    if (given.ok() || given.error().system_error != EEXIST) return given;
+  }
+  return given;
+}
+
+}  // namespace quarantine

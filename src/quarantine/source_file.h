@@ -1,0 +1,43 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "platform/held_folder.h"
+
+namespace quarantine {
+
+struct QuarantinedFile;
+
+/// A file that is to go into quarantine, or was on its way there. Its folder is held, since by the next
+/// moment the path may lead to another file, also to one of the person's own.
+struct SourceFile {
+  /// Anybody's links may lead to the folder: nothing is removed there but the very file that was read.
+  static Result<SourceFile> hold(const std::filesystem::path& path);
+
+  /// As people know it; only for texts and records.
+  std::filesystem::path path;
+  platform::HeldFolder folder;
+  std::string name;
+
+  /// For the calls of `files::`.
+  std::filesystem::path place() const { return folder.at(name); }
+  /// Without links, for those who judge by it.
+  Result<std::filesystem::path> real_path() const;
+  /// What the file watcher is told when the file loses its name for a moment.
+  std::filesystem::path path_while_taken(std::string_view id) const;
+
+  /// Removes the file if it still is the one that was read, as it was then; it must still be open, as its
+  /// number may be another's otherwise. For a moment it is called name_while_taken(). Whatever else has its
+  /// name stays; where even that was taken in this moment, it gets the first free_name().
+  Result<> remove(std::string_view id, const files::Facts& as_read) const;
+  /// Ends such a removal that was cut off: what still has the other name goes if it is in the vault, and gets
+  /// its own name back otherwise.
+  Result<> finish_removal(std::string_view id, const QuarantinedFile& in_vault) const;
+
+ private:
+  Result<> give_name_back(const std::string& aside) const;
+};
+
+}  // namespace quarantine

@@ -1,0 +1,84 @@
+// Another account leads shared folders elsewhere, at random moments, while the person's program quarantines, restores and
+// brings versions back there: nothing outside these folders may change. For a longer run:
+//   SECONDS=300 SEED=7 node --test tests/driver/other_account.test.mjs
+import assert from "node:assert/strict";
+import { spawn } from "node:child_process";
+import { chownSync, lstatSync, mkdirSync, readFileSync, readdirSync } from "node:fs";
+import { join, relative } from "node:path";
+import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
+import { putFile } from "../files.mjs";
+import { Driver, privateHome } from "./driver.mjs";
+
+const seconds = Number(process.env.SECONDS ?? 8);
+const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
+const person = 2001;
+const attacker = 2002;
+const isRoot = process.getuid() === 0;
+
+const here = (name) => fileURLToPath(new URL(name, import.meta.url));
+
+/** What lies below the folder: each path with its owner, mode and content. No link is followed. */
+function everythingIn(folder) {
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
+  const paths = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name))).sort();
+  return paths.map((path) => {
+    const facts = lstatSync(join(folder, path));
+    const content = facts.isFile() ? readFileSync(join(folder, path), "utf8") : "";
+    return { path, uid: facts.uid, mode: facts.mode.toString(8), content };
+  });
+}
+const personsOwn = (home) => everythingIn(home).filter(({ path }) => !/^[.](local|cache)/.test(path));
+
+test(`no other account can use the program against the person (SEED=${seed})`, { skip: !isRoot && "needs root" }, async (t) => {
+  const home = privateHome(t);
+  putFile(home, ".ssh/id_ed25519", "the person's key");
+  putFile(home, ".config/autostart/other.desktop", "what the person starts");
+  putFile(home, "Documents/letter.txt", "the person's letter");
+  putFile(home, ".bashrc", "# the person's shell");
+  mkdirSync(join(home, "Downloads"));
+  for (const name of ["", ...readdirSync(home, { recursive: true })]) chownSync(join(home, name), person, person);
+
+  const driver = await Driver.start(home, { ACCOUNT: String(person) }, ":", here("as-plain-account"));
+  const before = personsOwn(home);
+
+  const shared = "/tmp/shared";
+  const attack = (...command) => {
+    const env = { ...process.env, ACCOUNT: String(attacker), AMONG: String(driver.pid) };
+    return new Promise((resolve) => spawn(here("as-plain-account"), command, { env, stdio: "inherit" }).on("close", resolve));
+  };
+  await attack("mkdir", "-m", "777", shared);
+  await attack("touch", `${shared}/plan.txt`);
+  const ended = attack("/usr/bin/python3", here("attacker.py"), shared, home, String(seconds), String(seed));
+  let isOver = false;
+  ended.then(() => (isOver = true));
+
+  let quarantined = 0;
+  let restored = 0;
+  let versions = 0;
+  const plan = `${shared}/plan.txt`;
+  while (!isOver) {
+    for (const item of await driver.result("get_quarantine_items")) {
+      ++quarantined;
+      const { error } = await driver.call("restore_quarantine_item", { itemId: item.id });
+      if (!error) ++restored;
+      else await driver.call("delete_quarantine_item", { itemId: item.id });
+    }
+    // What came back is trusted, and the next bait would be.
+    for (const { id } of await driver.result("list_exclusions")) await driver.result("remove_exclusion", { id });
+    await driver.call("backup_file", { path: plan });
+    const [version] = (await driver.call("get_file_backup_versions", { originalPath: plan })).ok ?? [];
+    const brought = version && (await driver.call("restore_backup", { originalPath: plan, version: version.version }));
+    if (brought?.ok) ++versions;
+    await sleep(1);
+  }
+  assert.equal(await ended, 0);
+  t.diagnostic(`quarantined ${quarantined}, restored ${restored}, versions brought back ${versions}`);
+  assert.deepEqual(personsOwn(home), before);
+  const left = everythingIn(`/proc/${driver.pid}/root${shared}`);
+  assert.deepEqual(left.filter(({ content }) => content.includes("person")), [], "a secret got out");
+  const lends = ({ uid, mode }) => uid === person && /^10[1-7]/.test(mode);
+  assert.deepEqual(left.filter(lends), [], "a program acts for whoever starts it");
+  assert.ok(quarantined > 0, "nothing was quarantined, so nothing was tried");
+});
