@@ -383,20 +383,20 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
   EXPECT_EQ(failed, 0);
 }
 
-/// Folders of another account, "0" and so on. Needs root.
-void make_others(const std::filesystem::path& parent, int count) {
+/// Folders of another account, "0" and so on. False where the system refuses: only a true root can.
+bool make_others(const std::filesystem::path& parent, int count) {
   constexpr uid_t kOther = 4711;
   for (int i = 0; i < count; ++i) {
     const auto folder = parent / std::to_string(i);
     std::filesystem::create_directory(folder);
     std::filesystem::permissions(folder, std::filesystem::perms::all);
-    if (::chown(folder.c_str(), kOther, kOther) != 0) throw std::runtime_error("no folder of others");
+    if (::chown(folder.c_str(), kOther, kOther) != 0) return false;
   }
+  return true;
 }
 
 TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's folder";
-  make_others(top_, 20);
+  if (!make_others(top_, 20)) GTEST_SKIP() << "only root can make another account's folder";
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
     FolderTrees trees = FolderTrees::open({}).value();
@@ -428,8 +428,7 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
 }
 
 TEST_F(FolderTreesTest, ThePersonsFoldersAreLookedThroughBeforeOthers) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's folder";
-  make_others(top_, 10);
+  if (!make_others(top_, 10)) GTEST_SKIP() << "only root can make another account's folder";
   std::filesystem::create_directory(top_ / "mine");
   write(top_ / "mine/file");
   make_others(top_ / "old", 10);

@@ -10,11 +10,10 @@ namespace {
 using platform::FileEventKind;
 
 TEST(ChangedFiles, AnotherAccountsWaitBehindThePersons) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can make another account's file";
   const PrivateFolder folder;
   const auto theirs = put_file(folder.path() / "program.sh", "echo"),
              own = put_file(folder.path() / "text", "");
-  ASSERT_EQ(::chown(theirs.c_str(), 4711, 4711), 0);
+  if (::chown(theirs.c_str(), 4711, 4711) != 0) GTEST_SKIP() << "only root can make another account's file";
   monitors::ChangedFiles changed;
   changed.hear({{FileEventKind::Created, theirs}, {FileEventKind::Created, own}});
   EXPECT_EQ(changed.files().next({}, std::nullopt), own);

@@ -152,7 +152,7 @@ TEST_F(SignInCallback, SilentConnectionsDelayNobody) {
   EXPECT_LT(std::chrono::steady_clock::now() - before, 10s) << "a single silent one may take 10 s";
 }
 
-/// Does something under another account; whether it was as it should be. Needs root.
+/// Does something under another account; whether it was as it should be.
 bool as_another_account(const std::function<bool()>& work) {
   constexpr uid_t kOther = 4711;
   const pid_t child = ::fork();
@@ -162,8 +162,12 @@ bool as_another_account(const std::function<bool()>& work) {
   return status == 0;
 }
 
+bool can_act_as_others() {
+  return as_another_account([] { return true; });
+}
+
 TEST_F(SignInCallback, AnotherAccountFindsNothingThere) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  if (!can_act_as_others()) GTEST_SKIP() << "only root can act as another account";
   const std::string theirs = "/callback?state=S&token=theirs";
   const std::string nothing = get("/nothing");
   EXPECT_TRUE(as_another_account([&] { return get(theirs) == nothing; }));
@@ -172,7 +176,7 @@ TEST_F(SignInCallback, AnotherAccountFindsNothingThere) {
 }
 
 TEST(SignInCallbackRefuses, AnotherAccountThatHasHungUp) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  if (!can_act_as_others()) GTEST_SKIP() << "only root can act as another account";
   const CallbackListener listener = CallbackListener::open().value();
   EXPECT_TRUE(as_another_account([&] {
     Browser(listener.port()).send("GET /callback?state=S&token=theirs HTTP/1.1\r\n\r\n");
@@ -185,7 +189,7 @@ TEST(SignInCallbackRefuses, AnotherAccountThatHasHungUp) {
 }
 
 TEST(SignInCallbackPort, IsNoOtherAccountsOnceTheSignInIsOver) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  if (!can_act_as_others()) GTEST_SKIP() << "only root can act as another account";
   const uint16_t port = CallbackListener::open()->port();
   EXPECT_FALSE(Browser(port).connected());
   EXPECT_TRUE(as_another_account([&] {
@@ -200,7 +204,7 @@ TEST(SignInCallbackPort, IsNoOtherAccountsOnceTheSignInIsOver) {
 }
 
 TEST_F(SignInCallback, AnotherAccountCannotCrowdTheBrowserOut) {
-  if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another account";
+  if (!can_act_as_others()) GTEST_SKIP() << "only root can act as another account";
   Browser slow = browser();
   slow.send("GET /callback?state=S&tok");
   EXPECT_TRUE(as_another_account([&] {
