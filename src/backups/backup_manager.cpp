@@ -29,14 +29,14 @@ Result<> write_content(const OpenFile& source, const files::Facts& facts, const 
                         [&](std::string_view piece) { return files::write_all(target, piece); });
 }
 
-/// Gives the size. Its permissions are those of the file, for when that one is gone; we must be able to read
-/// it.
+/// Gives the size. It has the rights of the file, for when that one is gone; we must be able to read it.
 Result<uint64_t> make_copy(const fs::path& file, const fs::path& copy_path) {
   const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
   const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
-  files::set_mode(copy, (facts.mode & 0777) | 0400).ignore();  // not every disk has them
+  platform::give_rights(TRY(platform::rights_of(source)), copy);
+  files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
   return facts.size;
 }
 
@@ -192,8 +192,9 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
   const auto chosen =
       version ? std::ranges::find(versions, *version, &BackupEntry::version) : std::prev(versions.end());
   if (chosen == versions.end()) return no_version(*version);
-  const Result<files::Facts> copy = files::facts(chosen->backup_path, files::Links::Refuse);
+  const Result<OpenFile> copy = files::open_regular(chosen->backup_path, files::Links::Refuse);
   if (!copy.ok()) return error::config("Backup file is missing");
+  const platform::FileRights rights = TRY(platform::rights_of(*copy));
 
   return restore_over(path,
                       {.version = chosen->version,
@@ -210,11 +211,9 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
                          return NewVersion{kept.entry.version, kept.removed};
                        },
                        .write = [&](const OpenFile& target) -> Result<> {
-                         const OpenFile source =
-                             TRY(files::open_regular(chosen->backup_path, files::Links::Refuse));
-                         return write_content(source, TRY(files::facts(source)), target);
+                         return write_content(*copy, TRY(files::facts(*copy)), target);
                        },
-                       .mode = copy->mode},
+                       .rights = rights},
                       keep_current);
 }
 

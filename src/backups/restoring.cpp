@@ -6,7 +6,7 @@
 
 #include "backups/original_file.h"
 #include "base/hasher.h"
-#include "platform/file_rights.h"
+#include "base/ids.h"
 
 namespace backups {
 
@@ -39,28 +39,30 @@ std::optional<files::Facts> facts_of(const FilePlace& file) {
   return files::facts(file.path(), files::Links::Refuse).optional();
 }
 
-/// Whether the file that comes back may get the rights of the one in its place. Another account may have put
-/// its own there, to be let into what was closed to it.
-bool may_take_over(const platform::FileRights& rights, uint32_t own_account, uint32_t mode) {
-  return rights.owner == own_account || (rights.mode & ~mode) == 0;
+/// The rights of the file in its place. Nothing for one of another account: it may have put its own there, to
+/// be let into what was closed to it.
+std::optional<platform::FileRights> own_rights(const FilePlace& file, const OpenFile& target) {
+  const Result<OpenFile> there = file.folder.find(file.name);
+  Result<platform::FileRights> rights = there.ok() ? platform::rights_of(*there) : there.error();
+  const Result<files::Facts> made = files::facts(target);
+  const bool is_own = rights.ok() && made.ok() && rights->owner == made->owner;
+  return is_own ? std::move(rights).optional() : std::nullopt;
 }
 
 /// `before` is what was known of the file when it was kept; nothing when there was none.
 Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& before,
                       const Restore& restore) {
   const std::filesystem::path place = file.path();
-  const std::filesystem::path unfinished = file.folder.at(unfinished_name(file.name));
+  std::filesystem::path unfinished = file.folder.at(unfinished_name(file.name));
   const std::lock_guard one_at_a_time(one_restore);
   const auto put = [&]() -> Result<> {
-    TRY(files::remove(unfinished));
+    // Another account may have taken this name, where nobody can remove its files.
+    if (!files::remove(unfinished).ok()) unfinished = file.folder.at(unfinished_name(ids::uuid()));
     const OpenFile target = TRY(files::create_new(unfinished));
     TRY(restore.write(target));
-    const Result<platform::FileRights> rights = platform::rights_of(place);
+    const std::optional<platform::FileRights> rights = own_rights(file, target);
     if (facts_of(file) != before) return has_changed();
-    // Some disks refuse these, and the content matters more.
-    if (rights.ok() && may_take_over(*rights, TRY(files::facts(target)).owner, restore.mode))
-      platform::give_rights(*rights, target);
-    else files::set_mode(target, restore.mode & 0777).ignore();
+    platform::give_rights(rights.value_or(restore.rights), target);
     TRY(files::flush(target));
     if (facts_of(file) != before) return has_changed();
     return before ? files::rename(unfinished, place) : files::rename_new(unfinished, place);

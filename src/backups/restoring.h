@@ -6,6 +6,7 @@
 
 #include "backups/records.h"
 #include "base/files.h"
+#include "platform/file_rights.h"
 #include "platform/held_folder.h"
 
 namespace backups {
@@ -26,9 +27,8 @@ struct Restore {
   std::function<Result<NewVersion>(const platform::FilePlace& file)> keep;
   /// Writes the chosen version's content. What it wrote counts only once it succeeds.
   std::function<Result<>(const OpenFile& target)> write;
-  /// The permissions that a file gets which was gone, or whose place another account's file has taken that
-  /// more people may read.
-  uint32_t mode = 0600;
+  /// What the version had. A file gets them that was gone, or whose place another account's file has taken.
+  platform::FileRights rights = {.mode = 0600};
 };
 
 /// Brings a version back over the person's file, after keeping what it holds. The file has its old content or

@@ -11,7 +11,7 @@
 namespace platform {
 
 /// Whose symbolic links are followed on the way to a folder. Another account may lead the person's program
-/// with its links, so what is written must not follow them.
+/// with its links, so what is written must not follow them, nor the person's own where others can move them.
 enum class LinksOf { Anybody, PersonAndRoot };
 
 /// A path to this very file, whatever its own path means by now; a program that is started can use it, too.

@@ -12,8 +12,12 @@ namespace quarantine {
 using platform::HeldFolder, platform::LinksOf, platform::Removal;
 
 Result<SourceFile> SourceFile::hold(const std::filesystem::path& path) {
+  const std::filesystem::path name = path.filename();
+  if (auto folder = HeldFolder::open(path.parent_path(), LinksOf::PersonAndRoot); folder.ok())
+    return SourceFile{path, path, std::move(folder).value(), name};
   HeldFolder folder = TRY(HeldFolder::open(path.parent_path(), LinksOf::Anybody));
-  return SourceFile{path, std::move(folder), path.filename()};
+  const std::filesystem::path real = TRY(folder.real_path()) / name;
+  return SourceFile{path, real, std::move(folder), name};
 }
 
 Result<std::filesystem::path> SourceFile::real_path() const { return TRY(folder.real_path()) / name; }

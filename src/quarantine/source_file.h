@@ -18,6 +18,9 @@ struct SourceFile {
 
   /// As people know it; only for texts and records.
   std::filesystem::path path;
+  /// Where it comes back to. The same, but for a file that others' links led to: those may lead elsewhere by
+  /// then, so this is where it really lies.
+  std::filesystem::path way_back;
   platform::HeldFolder folder;
   std::string name;
 

@@ -19,17 +19,44 @@ using std::chrono::steady_clock;
 
 constexpr std::string_view kReadingSource = "Failed to read file for quarantine";
 
-VaultMeta meta_of(const std::filesystem::path& path, const files::Facts& facts, const cipher::Nonce& nonce,
-                  const vault_content::Digests& digests) {
+/// More than usual programs leave there. What is larger stays out of the record.
+constexpr std::size_t kMostAttributes = 64 * 1024;
+
+void note_rights(const platform::FileRights& rights, VaultMeta& meta) {
+  meta.original_mode = rights.mode;
+  meta.original_owner = rights.owner;
+  meta.original_group = rights.group;
+  std::size_t size = 0;
+  for (const auto& [name, value] : rights.attributes) {
+    if (size + name.size() + value.size() > kMostAttributes) continue;
+    size += name.size() + value.size();
+    if (!meta.original_attributes) meta.original_attributes.emplace();
+    meta.original_attributes->emplace(name, base64::encode(value));
+  }
+}
+
+std::optional<platform::FileRights> rights_in(const VaultMeta& meta) {
+  if (!meta.original_mode) return std::nullopt;
+  platform::FileRights rights{
+      .owner = meta.original_owner, .group = meta.original_group, .mode = *meta.original_mode};
+  if (!meta.original_attributes) return rights;
+  for (const auto& [name, value] : *meta.original_attributes) {
+    if (auto bytes = base64::decode(value)) rights.attributes.emplace(name, *std::move(bytes));
+  }
+  return rights;
+}
+
+Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& path,
+                          const files::Facts& facts, const cipher::Nonce& nonce,
+                          const vault_content::Digests& digests) {
   VaultMeta meta{.original_path = text::valid_utf8(path.string()),
                  .original_size = facts.size,
                  .encrypted_hash = digests.sealed,
-                 .original_mode = facts.mode,
                  .original_modified = times::rfc3339(facts.modified),
-                 .original_sha256 = digests.plain,
-                 .original_owner = facts.owner};
+                 .original_sha256 = digests.plain};
   for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
   if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
+  note_rights(TRY(platform::rights_of(source)), meta);
   return meta;
 }
 
@@ -40,7 +67,7 @@ Result<> seal(const OpenFile& source, const files::Facts& facts, const std::file
   const OpenFile content = TRY(item.begin());
   const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
   if (sha256 && digests.plain != *sha256) return has_changed();
-  return item.finish(content, meta_of(path, facts, nonce, digests));
+  return item.finish(content, TRY(meta_of(source, path, facts, nonce, digests)));
 }
 
 }  // namespace
@@ -75,7 +102,7 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
   TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));
 
-  Result<> moved = seal(source, as_read, file.path, item, key, sha256);
+  Result<> moved = seal(source, as_read, file.way_back, item, key, sha256);
   if (moved.ok()) {
     const std::filesystem::path meanwhile = file.path_while_taken(id);
     note_restored(meanwhile);
@@ -99,8 +126,7 @@ Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
   const VaultMeta meta = TRY(TRY(VaultItem::of(folder_, id)).meta());
   QuarantinedFile file{.path = meta.original_path,
                        .size = meta.original_size,
-                       .mode = meta.original_mode,
-                       .owner = meta.original_owner,
+                       .rights = rights_in(meta),
                        .sha256 = meta.original_sha256};
   if (meta.original_path_bytes)
     file.path = base64::decode(*meta.original_path_bytes).value_or(meta.original_path);

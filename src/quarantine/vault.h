@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "base/locked.h"
 #include "base/times.h"
+#include "platform/file_rights.h"
 #include "quarantine/restored_paths.h"
 #include "quarantine/source_file.h"
 
@@ -20,11 +21,9 @@ struct QuarantinedFile {
   /// Byte for byte, also when that is no valid text.
   std::filesystem::path path;
   uint64_t size = 0;
-  /// Items of other editions may lack these.
-  std::optional<uint32_t> mode;
+  /// Items of other editions may lack these. Older ones know nothing but the permission bits.
+  std::optional<platform::FileRights> rights;
   std::optional<times::Time> modified;
-  /// The account's number.
-  std::optional<uint32_t> owner;
   /// Of the content.
   std::optional<std::string> sha256;
 };

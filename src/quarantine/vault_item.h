@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -26,6 +27,9 @@ struct VaultMeta {
   std::optional<std::string> original_modified;
   std::optional<std::string> original_sha256;
   std::optional<uint32_t> original_owner;
+  std::optional<uint32_t> original_group;
+  /// The access list and the person's marks, each in Base64.
+  std::optional<std::map<std::string, std::string>> original_attributes;
 
   static constexpr auto fields = record::fields(
       record::field("original_path", &VaultMeta::original_path),
@@ -35,7 +39,9 @@ struct VaultMeta {
       record::left_out("original_mode", &VaultMeta::original_mode),
       record::left_out("original_modified", &VaultMeta::original_modified),
       record::left_out("original_sha256", &VaultMeta::original_sha256),
-      record::left_out("original_owner", &VaultMeta::original_owner));
+      record::left_out("original_owner", &VaultMeta::original_owner),
+      record::left_out("original_group", &VaultMeta::original_group),
+      record::left_out("original_attributes", &VaultMeta::original_attributes));
 };
 
 /// The files of one quarantined item. The sealed content gets its name last and loses it first: while it has

@@ -5,6 +5,7 @@
 #include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
+#include "platform/file_rights.h"
 #include "platform/held_folder.h"
 #include "platform/hidden.h"
 #include "platform/processes.h"
@@ -63,10 +64,10 @@ Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint
   const std::filesystem::path fresh = folder.at(unfinished_name(program));
   TRY(files::remove(fresh));  // of an earlier process with our number
   const auto put = [&]() -> Result<> {
-    const uint32_t mode = TRY(files::facts(place, files::Links::Refuse)).mode & 0777;
+    const platform::FileRights rights = TRY(platform::rights_of(TRY(folder.find(program.filename()))));
     const OpenFile written = TRY(write(fresh, content));
     TRY(try_out(written));
-    TRY(files::set_mode(written, mode));
+    platform::give_rights(rights, written);
     TRY(files::flush(written));
     // Another account, or the system's own packages, may have put in a version that is newer than this one.
     if (TRY(files::facts(place, files::Links::Refuse)).identity != running) {

@@ -1,7 +1,6 @@
 #include "platform/file_rights.h"
 
 #include <cerrno>
-#include <fcntl.h>
 #include <string_view>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -34,16 +33,13 @@ std::map<std::string, std::string> attributes_of(const std::filesystem::path& fi
 
 }  // namespace
 
-Result<FileRights> rights_of(const std::filesystem::path& file) {
-  // Held, as its name may mean another file by the next call. Only a path can ask such a handle for marks.
-  const OpenFile held = TRY(files::opened(::open(file.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)));
+Result<FileRights> rights_of(const OpenFile& file) {
   struct stat found {};
-  if (::fstat(held.number(), &found) != 0) return error::io(errno);
-  if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
+  if (::fstat(file.number(), &found) != 0) return error::io(errno);
   return FileRights{.owner = found.st_uid,
                     .group = found.st_gid,
                     .mode = found.st_mode & 0777,
-                    .attributes = attributes_of(path_of(held))};
+                    .attributes = attributes_of(path_of(file))};  // only a path can ask every handle for them
 }
 
 void give_rights(const FileRights& rights, const OpenFile& file) {
@@ -54,9 +50,13 @@ void give_rights(const FileRights& rights, const OpenFile& file) {
   for (const auto& [name, value] : rights.attributes) {
     if (name != kAccessList) give_attribute(name, value);
   }
+  // A shared folder gives its files its own group and access list, for whom the old permissions never were.
+  ::fremovexattr(file.number(), kAccessList.data());
   // Whoever may not give a file away may still share it with a group.
-  const bool has_group = ::fchown(file.number(), rights.owner, rights.group) == 0 ||
-                         ::fchown(file.number(), -1, rights.group) == 0;
+  const uid_t same = -1;
+  const gid_t group = rights.group.value_or(::getegid());
+  const bool has_group = ::fchown(file.number(), rights.owner.value_or(same), group) == 0 ||
+                         ::fchown(file.number(), same, group) == 0;
   // Programs that run as their owner lose this when they are written to.
   const mode_t mode = rights.mode & 0777;
   if (!has_group) {  // another group gets what everybody has

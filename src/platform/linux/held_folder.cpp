@@ -7,6 +7,7 @@
 #include <linux/openat2.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace platform {
@@ -19,6 +20,26 @@ Result<OpenFile> open_below(const OpenFile& folder, const std::filesystem::path&
   how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS | RESOLVE_NO_XDEV;
   return files::opened(
       static_cast<int>(::syscall(SYS_openat2, folder.number(), way.c_str(), &how, sizeof how)));
+}
+
+bool is_ours(uid_t owner) { return owner == 0 || owner == ::geteuid(); }
+
+/// Whether somebody else can write there. A group of one's own has the account's number, and with an access
+/// list the group's right stands for everybody on it.
+bool is_writable_to_others(const OpenFile& folder, const struct stat& facts) {
+  if ((facts.st_mode & S_IWOTH) != 0) return true;
+  if ((facts.st_mode & S_IWGRP) == 0) return false;
+  const bool is_own_group = facts.st_gid == ::getegid() && facts.st_gid == ::geteuid();
+  return !is_own_group || ::getxattr(path_of(folder).c_str(), "system.posix_acl_access", nullptr, 0) > 0;
+}
+
+/// Whether only the person and root can have given this name there to what belongs to this account. Others
+/// may move what is the person's into each other's place.
+bool is_name_ours(const OpenFile& folder, uid_t owner) {
+  struct stat facts {};
+  if (::fstat(folder.number(), &facts) != 0 || !is_ours(facts.st_uid)) return false;
+  const bool keeps_others_off = (facts.st_mode & S_ISVTX) != 0 && is_ours(owner);
+  return keeps_others_off || !is_writable_to_others(folder, facts);
 }
 
 }  // namespace
@@ -65,7 +86,10 @@ class WayToFolder {
 
   /// An absolute path begins anew.
   void go_on_with(const std::filesystem::path& path) {
-    if (path.is_absolute()) folder_ = OpenFile(::open("/", O_PATH | O_DIRECTORY | O_CLOEXEC));
+    if (path.is_absolute()) {
+      folder_ = OpenFile(::open("/", O_PATH | O_DIRECTORY | O_CLOEXEC));
+      is_ours_ = true;
+    }
     const std::filesystem::path names = path.relative_path();
     auto first = ahead_.begin();
     for (const std::filesystem::path& name : names) {
@@ -90,6 +114,7 @@ class WayToFolder {
 
     struct stat found {};
     if (::fstat(next.number(), &found) != 0) return error::io(errno);
+    is_ours_ = is_ours_ && is_name_ours(folder_, found.st_uid);
     if (S_ISLNK(found.st_mode)) return follow(next, found.st_uid);
     if (is_file) return end_at(name);
     if (!S_ISDIR(found.st_mode)) return error::io(ENOTDIR);
@@ -105,8 +130,10 @@ class WayToFolder {
   Result<> follow(const OpenFile& link, uid_t owner) {
     constexpr int kMostLinks = 40;  // as many as the system follows
     if (++links_ > kMostLinks) return error::io(ELOOP);
-    if (followed_ == LinksOf::PersonAndRoot && owner != 0 && owner != ::geteuid())
+    if (followed_ == LinksOf::PersonAndRoot && !is_ours(owner))
       return AppError{error::Kind::Io, "a link of another account is in the way", ELOOP};
+    if (followed_ == LinksOf::PersonAndRoot && !is_ours_)
+      return AppError{error::Kind::Io, "a link is in the way that other accounts can move", ELOOP};
     char target[PATH_MAX];
     const ssize_t length = ::readlinkat(link.number(), "", target, sizeof target);
     if (length < 0) return error::io(errno);
@@ -120,6 +147,8 @@ class WayToFolder {
   OpenFile folder_;
   std::deque<std::string> ahead_;
   std::string last_;
+  /// Whether only the person and root can have put there what was passed so far, since the last link.
+  bool is_ours_ = true;
   int links_ = 0;
 };
 

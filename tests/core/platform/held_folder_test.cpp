@@ -67,6 +67,23 @@ TEST(HeldFolder, FollowsOnlyWhoseLinksItShould) {
   EXPECT_TRUE(fs::is_directory(folder.path() / "real/new"));
 }
 
+TEST(HeldFolder, FollowsOwnLinksOnlyWhereNobodyElseCanMoveThem) {
+  const PrivateFolder folder;
+  put_file(folder.path() / "real/file", "");
+  fs::create_directories(folder.path() / "place/deeper");
+  fs::create_symlink(folder.path() / "real", folder.path() / "place/link");
+  fs::create_symlink(folder.path() / "real", folder.path() / "place/deeper/link");
+  const struct {
+    unsigned mode;
+    bool is_followed;
+  } cases[] = {{0755, true}, {0777, false}, {01777, true}};
+  for (const auto& [mode, is_followed] : cases) {
+    fs::permissions(folder.path() / "place", fs::perms(mode));
+    for (const char* link : {"place/link", "place/deeper/link"})
+      EXPECT_EQ(HeldFolder::open(folder.path() / link, LinksOf::PersonAndRoot).ok(), is_followed) << mode;
+  }
+}
+
 TEST(RemoveExactly, LeavesWhatTookTheNameMeanwhile) {
   const PrivateFolder folder;
   const auto held = HeldFolder::open(folder.path(), LinksOf::Anybody);

@@ -156,6 +156,20 @@ TEST_F(SharedFolder, NothingComesBackWithMoreThanPlainRights) {
   EXPECT_EQ(mode_after(06777, true, false), 0755u);
 }
 
+TEST_F(SharedFolder, AFileThatAnothersLinkLedToComesBackToWhereItLay) {
+  fs::create_directory(shared_);
+  const fs::path file = put_file(private_ / "a.txt", "bad");
+  if (!put_anothers_link(private_, shared_ / "folder")) GTEST_SKIP() << "only root can make another's link";
+  const types::Detection taken = found(shared_ / "folder/a.txt", "bad");
+  ASSERT_TRUE(take(taken));
+  EXPECT_FALSE(fs::exists(file));
+  fs::remove(shared_ / "folder");
+  fs::create_directory(shared_ / "folder");
+  EXPECT_EQ(restore(taken), "");
+  EXPECT_THAT(files_in(private_), ElementsAre("a.txt: bad"));
+  EXPECT_THAT(files_in(shared_ / "folder"), IsEmpty());
+}
+
 TEST_F(SharedFolder, LinksOfThePersonLeadThereAndBack) {
   fs::create_directories(shared_ / "disk");
   fs::create_directory_symlink("disk", shared_ / "documents");

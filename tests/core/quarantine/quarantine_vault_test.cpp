@@ -70,7 +70,7 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
     const quarantine::QuarantinedFile file = *vault.describe("a-1");
     EXPECT_EQ(file.path, path);
     EXPECT_EQ(file.size, size);
-    EXPECT_EQ(file.mode, 0741u);
+    EXPECT_EQ(file.rights->mode, 0741u);
     EXPECT_EQ(file.modified, before.modified);
     vault.finish_restore("a-1", path);
     EXPECT_TRUE(vault.take_restored(path));
