@@ -142,21 +142,27 @@ bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
   return !is_new || folders_.count() < most_watches_;
 }
 
-void FolderTrees::look_later(Look look, Tree* tree) {
+bool FolderTrees::look_later(Look look, Tree* tree) {
   const Result<files::Facts> facts = files::facts(look.folder, files::Links::Refuse);
-  if (!facts.ok() && files::is_gone(facts.error())) return;
+  if (!facts.ok() && files::is_gone(facts.error())) return false;
   look.is_others = !is_top(look.folder) && (!facts.ok() || is_others(look.folder, *facts));
-  if (!look.is_others) {
-    if (tree == nullptr) tree = &looks_.trees.emplace_back();
-    return tree->push_back(std::move(look));
+  if (look.is_others && !has_room(look.folder, true)) {
+    failed(look, ENOSPC);
+    return false;
   }
-  if (!has_room(look.folder, true)) return failed(look, ENOSPC);
-  if (looks_at_others_.trees.empty()) looks_at_others_.trees.emplace_back();
-  looks_at_others_.trees.back().push_back(std::move(look));
+  if (look.is_others) {
+    if (looks_at_others_.trees.empty()) looks_at_others_.trees.emplace_back();
+    tree = &looks_at_others_.trees.back();
+  } else if (tree == nullptr) {
+    tree = &looks_.trees.emplace_back();
+  }
+  tree->push_back(std::move(look));
+  return true;
 }
 
 /// What can't be entered because it has another name by now is found unwatched below that name.
 std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
+  looks_after_renaming_.erase(look.folder);
   Result<Entered> entered = enter(look.folder);
   if (!entered.ok()) {
     failed(look, entered.error().system_error);

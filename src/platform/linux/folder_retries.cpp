@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -9,6 +10,15 @@
 
 /// What FolderTrees tries again every few seconds, because no event tells of it.
 namespace platform {
+
+namespace {
+
+/// The nearest folder above whose path the system takes.
+std::string without_its_end(const std::string& folder) {
+  return folder.substr(0, folder.rfind('/', PATH_MAX - 1));
+}
+
+}  // namespace
 
 /// It keeps the watches that it has.
 void FolderTrees::found_silent(const std::string& place, times::Time since) {
@@ -55,6 +65,7 @@ void FolderTrees::retry() {
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
     const auto still_fails = [&] {
+      if (failure.error.system_error == ENAMETOOLONG) return files::exists(without_its_end(failure.folder));
       const Result<Entered> entered = enter(failure.folder);
       return !entered.ok() && entered.error().system_error == failure.error.system_error;
     };
@@ -75,7 +86,7 @@ void FolderTrees::retry() {
 /// need the room.
 void FolderTrees::forget_gone_folders() {
   for (const int watch : folders_.within("")) {
-    const std::string& folder = *folders_.folder_of(watch);
+    const std::string folder = folders_.folder_of(watch).value_or("");
     if (!is_in_silent_top(folder) && !files::exists(folder)) forget_watch(watch);
   }
 }
@@ -112,8 +123,8 @@ void FolderTrees::look_at_opened(const std::string& path) {
 /// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
 bool FolderTrees::is_watched(const std::string& folder) const {
   const Result<Entered> entered = enter(folder);
-  const std::string* const known = entered.ok() ? folders_.folder_of(entered->watch) : nullptr;
-  return known != nullptr && (*known == folder || is_top(*known));
+  const std::optional<std::string> known = entered.ok() ? folders_.folder_of(entered->watch) : std::nullopt;
+  return known && (*known == folder || is_top(*known));
 }
 
 /// Nobody is told when the folder above a top gets another name, when a link leads elsewhere, or when a disk

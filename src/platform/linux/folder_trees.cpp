@@ -75,6 +75,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
   for (Looks* looks : {&looks_, &looks_at_others_}) {
     for (Tree& tree : looks->trees) std::erase_if(tree, is_over);
   }
+  looks_after_renaming_.clear();
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
   std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
   for (auto& [is_others, paths] : closed_to_us_)
@@ -109,12 +110,12 @@ bool FolderTrees::read_queue() {
 
 void FolderTrees::handle(const inotify_event& event) {
   if ((event.mask & IN_Q_OVERFLOW) != 0) return look_everywhere();
-  const std::string* const folder = folders_.folder_of(event.wd);
-  if (folder == nullptr) return;
+  const std::optional<std::string> folder = folders_.folder_of(event.wd);
+  if (!folder) return;
   if ((event.mask & IN_IGNORED) != 0) return folders_.forget(event.wd);
   if ((event.mask & IN_MOVE_SELF) != 0) {
     // Any other folder's move was told by the one above it.
-    if (is_top(*folder)) forget_tree(std::string(*folder));
+    if (is_top(*folder)) forget_tree(*folder);
     return;
   }
   if (event.len == 0) return;
@@ -142,15 +143,15 @@ void FolderTrees::folder_renamed(const std::string& from, const std::string& to)
   });
   if (is_news_to_somebody || !folders_.has(from)) {
     forget_tree(from);
-    return look_at(to, kAlways);
+    look_at(to, kAlways);
+    return;
   }
   folders_.rename(from, to);
   for (Looks* looks : {&looks_, &looks_at_others_}) {
     if (looks->current && files::lies_in(looks->current->look.folder, from))
       looks->current->look.folder.replace(0, from.size(), to);
   }
-  // What came a moment ago was told, or looked for, under the old name.
-  look_at(to, settled_ - kUntilFetched);
+  renamed_.insert(to);
 }
 
 void FolderTrees::handle_file(const inotify_event& event, const std::string& path) {
@@ -175,6 +176,12 @@ void FolderTrees::handle_file(const inotify_event& event, const std::string& pat
 void FolderTrees::end_gulp() {
   for (const auto& [number, departed] : std::exchange(departed_, {})) {
     if (departed.is_folder) forget_tree(departed.path);
+  }
+  // What came a moment ago was told, or looked for, under the old name. One look is enough, however often
+  // somebody renames a folder to and fro.
+  for (const std::string& folder : std::exchange(renamed_, {})) {
+    if (!looks_after_renaming_.contains(folder) && look_at(folder, settled_ - kUntilFetched))
+      looks_after_renaming_.insert(folder);
   }
   tell_linked_files();
   if (!is_looking() && failures_.empty() && open_files_.empty()) untold_since_.reset();

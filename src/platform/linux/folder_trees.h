@@ -150,9 +150,11 @@ class FolderTrees {
   void keep_untold(times::Time since);
   bool has_room(const std::string& folder, bool is_others) const;
   /// In this tree, or in a new one. Another account's folder waits behind all of the person's; there are
-  /// never more of those than could be watched.
-  void look_later(Look look, Tree* tree);
-  void look_at(std::string folder, times::Time since) { look_later({std::move(folder), since}, nullptr); }
+  /// never more of those than could be watched. False when there is nothing to look at, or no room.
+  bool look_later(Look look, Tree* tree);
+  bool look_at(std::string folder, times::Time since) {
+    return look_later({std::move(folder), since}, nullptr);
+  }
   /// Nothing when there is no need to go on, or no way.
   std::optional<Listing> begin(Look look, Tree* tree);
   /// False when it is at its end.
@@ -196,6 +198,9 @@ class FolderTrees {
   bool has_missed_events_ = false;
   /// What left its name in this gulp, by the number that joins it to its arrival.
   std::unordered_map<uint32_t, Departed> departed_;
+  /// Folders that got another name in this gulp, and those that wait to be looked through for that.
+  std::unordered_set<std::string> renamed_;
+  std::unordered_set<std::string> looks_after_renaming_;
   /// Everything that happened before this moment was told, but for what follows.
   times::Time settled_;
   /// Since when there are new files that nobody has closed, or folders that can't be watched. The next watch

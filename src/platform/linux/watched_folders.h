@@ -1,40 +1,55 @@
 #pragma once
 
 #include <map>
+#include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
 namespace platform {
 
 /// Which folder each watch of the system stands for. The system tells of a watch's number alone, and a folder
-/// that is renamed keeps its watch.
+/// that is renamed keeps its watch. However many folders lie in one, renaming it takes no longer: another
+/// account may do so thousands of times.
 class WatchedFolders {
  public:
   /// False when this watch stood for this very folder already. Those of others' folders are counted apart.
   bool add(int watch, const std::string& folder, bool is_others);
-  /// nullptr for a watch that is unknown by now.
-  const std::string* folder_of(int watch) const;
-  bool has(const std::string& folder) const { return by_folder_.contains(folder); }
+  /// Nothing for a watch that is unknown by now.
+  std::optional<std::string> folder_of(int watch) const;
+  bool has(const std::string& folder) const;
   std::size_t count() const { return by_watch_.size(); }
   std::size_t count_of_others() const { return count_of_others_; }
   void forget(int watch);
 
-  /// With everything below it.
+  /// With everything below it. What had the new name is forgotten.
   void rename(const std::string& from, const std::string& to);
-  /// The watches of the folder and of everything below it.
+  /// The watches of the folder and of everything below it. All for an empty name.
   std::vector<int> within(const std::string& folder) const;
 
  private:
-  using ByFolder = std::map<std::string, int>;
-  struct Watched {
-    ByFolder::iterator place;
+  /// A folder that is watched, or leads to one that is.
+  struct Place {
+    Place* above = nullptr;
+    const std::string* name = nullptr;  ///< its key there
+    std::map<std::string, std::unique_ptr<Place>, std::less<>> below;
+    int watch = kNone;
     bool is_others = false;
+    ~Place();
   };
+  static constexpr int kNone = -1;
 
-  /// In the order of their paths, so that everything below one folder stands together.
-  ByFolder by_folder_;
-  std::unordered_map<int, Watched> by_watch_;
+  Place* find(std::string_view folder) const;
+  Place& make(std::string_view folder);
+  void clear(Place& place);
+  void remove_if_unused(Place* place);
+  /// The upper folders first.
+  static std::vector<int> all_in(const Place& place);
+
+  std::unique_ptr<Place> top_ = std::make_unique<Place>();
+  std::unordered_map<int, Place*> by_watch_;
   std::size_t count_of_others_ = 0;
 };
 
