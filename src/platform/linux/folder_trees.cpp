@@ -102,7 +102,7 @@ bool FolderTrees::read_queue() {
     }
     // There was room for more, so that was all. What has come since waits for the next gulp.
     is_all = size + kLongestEvent <= static_cast<ssize_t>(sizeof buffer);
-    if (is_all && !is_looking()) settled_ = before - kClockSlack;
+    if (is_all && !is_looking() && renamed_.empty()) settled_ = before - kClockSlack;
   }
   end_gulp();
   return is_all;
