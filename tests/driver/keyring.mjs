@@ -3,6 +3,7 @@ import { execFile, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import { promisify } from "node:util";
+import { until } from "../until.mjs";
 import { privateHome } from "./driver.mjs";
 
 const run = promisify(execFile);
@@ -60,7 +61,13 @@ export class PrivateKeyring {
     const stdio = ["pipe", "ignore", "ignore"];
     this.#daemon = spawn("gnome-keyring-daemon", ["--foreground", "--components=secrets", ...options], { env, stdio });
     this.#daemon.stdin.end("the keyring's password");
-    await run("gdbus", ["wait", "--session", "--timeout", "120", "org.freedesktop.secrets"], { env });
+    // The bus may still name the daemon before this one, which has just ended.
+    const bus = ["--session", "--dest", "org.freedesktop.DBus", "--object-path", "/org/freedesktop/DBus"];
+    const whose = ["--method", "org.freedesktop.DBus.GetConnectionUnixProcessID", "org.freedesktop.secrets"];
+    await until("the keyring is there", async () => {
+      const { stdout } = await run("gdbus", ["call", ...bus, ...whose], { env });
+      return stdout.includes(` ${this.#daemon.pid},`);
+    });
   }
 
   async #end() {
