@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "platform/accounts.h"
+#include "platform/held_folder.h"
 #include "platform/linux/folder_trees.h"
 
 /// How FolderTrees looks through folders: at first, and wherever no event tells what happened.
@@ -129,7 +130,7 @@ Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) const
   if (is_left_out(folder, facts)) return error::io(ENOENT);
   const bool belongs_to_others = is_others(folder, facts);
   if (!has_room(folder, belongs_to_others)) return error::io(ENOSPC);
-  std::string place = "/proc/self/fd/" + std::to_string(opened.number());
+  std::string place = path_of(opened);
   const int watch = ::inotify_add_watch(queue_.number(), place.c_str(), kWanted);
   if (watch < 0) return error::io(errno);
   return Entered{std::move(opened), std::move(place), facts.identity.second, watch, belongs_to_others};

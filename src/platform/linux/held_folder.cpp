@@ -10,6 +10,8 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include "platform/accounts.h"
+
 namespace platform {
 
 namespace {
@@ -21,8 +23,6 @@ Result<OpenFile> open_below(const OpenFile& folder, const std::filesystem::path&
   return files::opened(
       static_cast<int>(::syscall(SYS_openat2, folder.number(), way.c_str(), &how, sizeof how)));
 }
-
-bool is_ours(uid_t owner) { return owner == 0 || owner == ::geteuid(); }
 
 /// Whether somebody else can write there. A group of one's own has the account's number, and with an access
 /// list the group's right stands for everybody on it.
@@ -37,8 +37,8 @@ bool is_writable_to_others(const OpenFile& folder, const struct stat& facts) {
 /// may move what is the person's into each other's place.
 bool is_name_ours(const OpenFile& folder, uid_t owner) {
   struct stat facts {};
-  if (::fstat(folder.number(), &facts) != 0 || !is_ours(facts.st_uid)) return false;
-  const bool keeps_others_off = (facts.st_mode & S_ISVTX) != 0 && is_ours(owner);
+  if (::fstat(folder.number(), &facts) != 0 || is_another_accounts(facts.st_uid)) return false;
+  const bool keeps_others_off = (facts.st_mode & S_ISVTX) != 0 && !is_another_accounts(owner);
   return keeps_others_off || !is_writable_to_others(folder, facts);
 }
 
@@ -130,7 +130,7 @@ class WayToFolder {
   Result<> follow(const OpenFile& link, uid_t owner) {
     constexpr int kMostLinks = 40;  // as many as the system follows
     if (++links_ > kMostLinks) return error::io(ELOOP);
-    if (followed_ == LinksOf::PersonAndRoot && !is_ours(owner))
+    if (followed_ == LinksOf::PersonAndRoot && is_another_accounts(owner))
       return AppError{error::Kind::Io, "a link of another account is in the way", ELOOP};
     if (followed_ == LinksOf::PersonAndRoot && !is_ours_)
       return AppError{error::Kind::Io, "a link is in the way that other accounts can move", ELOOP};
