@@ -1,9 +1,11 @@
 #include "backups/backup_index.h"
 
 #include <fmt/format.h>
+#include <set>
 
 #include "backups/original_file.h"
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
 
@@ -11,6 +13,7 @@ namespace backups {
 
 namespace {
 
+constexpr std::string_view kSetAside = "backup_index (unreadable ";
 constexpr uint64_t kLargestList = 256 * 1024 * 1024;
 
 /// FNV-1a: copies made earlier lie in folders with these names.
@@ -18,6 +21,12 @@ uint64_t hash_of(std::string_view text) {
   uint64_t hash = 0xcbf29ce484222325;
   for (const char byte : text) hash = (hash ^ static_cast<uint8_t>(byte)) * 0x100000001b3;
   return hash;
+}
+
+/// Whether a file is called as place_of() calls copies.
+bool is_copys_name(std::string_view name) {
+  const std::size_t end = name.find_first_not_of("0123456789", 1);
+  return name.starts_with('v') && end != std::string_view::npos && end > 1 && name[end] == '_';
 }
 
 Result<BackupList> read_list(const std::filesystem::path& file) {
@@ -28,6 +37,12 @@ Result<BackupList> read_list(const std::filesystem::path& file) {
 
 BackupIndex::BackupIndex(std::filesystem::path folder)
     : folder_(std::move(folder)), file_(folder_ / "backup_index.json") {}
+
+bool BackupIndex::has_set_aside() const {
+  for (const auto& entry : FolderEntries(folder_))
+    if (entry.path().filename().native().starts_with(kSetAside)) return true;
+  return false;
+}
 
 std::filesystem::path BackupIndex::place_of(const std::string& original_path, uint32_t version) const {
   constexpr std::size_t kLongestName = 240;  // disks take 255 bytes, with the version before it
@@ -43,6 +58,7 @@ BackupList BackupIndex::read() {
     if (is_unreadable_) logging::warn("The list of backups can't be read: {}", found.error().message);
     return {};
   }
+  was_read_ = true;
   for (auto& [path, versions] : *found) {
     for (BackupEntry& entry : versions) {
       // What the list says of places is not trusted: deleting a version would delete any file.
@@ -58,10 +74,24 @@ BackupList BackupIndex::read() {
   return *std::move(found);
 }
 
+void BackupIndex::remove_unlisted(const BackupList& list) const {
+  if (!was_read_ || has_set_aside()) return;
+  std::set<std::filesystem::path> listed;
+  for (const auto& [path, versions] : list)
+    for (const BackupEntry& entry : versions) listed.insert(entry.backup_path);
+  for (const auto& folder : FolderEntries(folder_)) {
+    std::error_code unknown;
+    if (!std::filesystem::is_directory(folder.symlink_status(unknown))) continue;
+    for (const auto& copy : FolderEntries(folder.path())) {
+      if (is_copys_name(copy.path().filename().native()) && !listed.contains(copy.path()))
+        files::remove(copy.path()).ignore();  // the next start tries again
+    }
+  }
+}
+
 Result<> BackupIndex::write(const BackupList& list) {
   for (int number = 1; is_unreadable_; ++number) {
-    const Result<> aside =
-        files::rename_new(file_, folder_ / fmt::format("backup_index (unreadable {}).json", number));
+    const Result<> aside = files::rename_new(file_, folder_ / fmt::format("{}{}).json", kSetAside, number));
     is_unreadable_ = !aside.ok() && !files::is_gone(aside.error());
     if (is_unreadable_ && aside.error().system_error != EEXIST) return aside;
   }

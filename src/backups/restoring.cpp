@@ -1,5 +1,6 @@
 #include "backups/restoring.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fmt/format.h>
 #include <mutex>
@@ -7,12 +8,15 @@
 #include "backups/original_file.h"
 #include "base/hasher.h"
 #include "base/ids.h"
+#include "platform/accounts.h"
 
 namespace backups {
 
 namespace {
 
 using platform::FilePlace;
+
+constexpr std::string_view kFailed = "Failed to restore file";
 
 /// Two restores of one file would write into the same unfinished one.
 std::mutex one_restore;
@@ -49,7 +53,8 @@ std::optional<platform::FileRights> own_rights(const FilePlace& file, const Open
   return is_own ? std::move(rights).optional() : std::nullopt;
 }
 
-/// `before` is what was known of the file when it was kept; nothing when there was none.
+/// Puts a new file in its place. `before` is what was known of the file when it was kept; nothing when there
+/// was none.
 Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& before,
                       const Restore& restore) {
   const std::filesystem::path place = file.path();
@@ -70,10 +75,41 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
   const Result<> done = put();
   if (!done.ok()) {
     files::remove(unfinished).ignore();
-    return done.error().system_error == EEXIST ? has_changed() : explain("Failed to restore file", done);
+    return done.error().system_error == EEXIST ? has_changed() : done;
   }
   files::flush_folder(file.folder.itself()).ignore();  // the file is flushed, and not every disk can do this
   return {};
+}
+
+/// Whether its folder takes no new file from the person, or something is mounted in the file's place.
+bool is_fixed_in_place(const AppError& failure) {
+  constexpr int kFixed[] = {EACCES, EPERM, EROFS, EBUSY};
+  return std::ranges::find(kFixed, failure.system_error) != std::end(kFixed);
+}
+
+/// The file itself, to be written over. Not one of another account, which may have put it there to read what
+/// was closed to it.
+Result<OpenFile> open_in_place(const FilePlace& file, const files::Facts& before, const Restore& restore) {
+  constexpr uint32_t kEverybodyReads = 0004;
+  if (platform::is_another_accounts(before.owner) && (restore.rights.mode & kEverybodyReads) == 0)
+    return error::config("It belongs to another account now, so nothing was restored.");
+  OpenFile target = TRY(files::open_to_write_over(file.path()));
+  if (TRY(files::facts(target)) != before) return has_changed();
+  return target;
+}
+
+Result<RestoreOutcome> write_over(const OpenFile& target, const Restore& restore,
+                                  const RestoreOutcome& outcome) {
+  const auto write = [&]() -> Result<> {
+    TRY(files::clear(target));
+    TRY(restore.write(target));
+    return files::flush(target);
+  };
+  const Result<> written = explain(kFailed, write());
+  if (written.ok()) return outcome;
+  if (!outcome.kept_as) return written.error();
+  return error::config(
+      fmt::format("{} (what it held before is kept as v{})", written.error().message, *outcome.kept_as));
 }
 
 }  // namespace
@@ -103,8 +139,15 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
     }
     outcome.not_kept = !outcome.kept_as;
   }
-  TRY(put_in_place(file, before, restore));
-  return outcome;
+  Result<> restored = put_in_place(file, before, restore);
+  if (!restored.ok() && before && is_fixed_in_place(restored.error())) {
+    const Result<OpenFile> target = open_in_place(file, *before, restore);
+    if (target.ok()) return write_over(*target, restore, outcome);
+    restored = target.error();
+  }
+  if (restored.ok()) return outcome;
+  if (outcome.kept_new && restore.take_back) restore.take_back(*outcome.kept_as);
+  return explain(kFailed, restored.error());
 }
 
 }  // namespace backups

@@ -99,6 +99,11 @@ Result<OpenFile> create_new(const std::filesystem::path& path);
 /// The same with this content, flushed. After a failure a part of it may be there.
 Result<> write_new(const std::filesystem::path& path, std::string_view content);
 
+/// Opens a regular file that is there for writing over what it holds, and refuses a symbolic link.
+Result<OpenFile> open_to_write_over(const std::filesystem::path& path);
+/// Takes all content out of it.
+Result<> clear(const OpenFile& file);
+
 /// Fills `piece` with what comes next in the file; fewer bytes only at its end, where 0 are read.
 Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece);
 /// The same from `offset`; the file's position neither matters nor changes.

@@ -12,6 +12,7 @@
 #include "base/files.h"
 #include "file_steps.h"
 #include "private_folder.h"
+#include "without_privileges.h"
 
 namespace {
 
@@ -193,6 +194,36 @@ TEST_F(LocalBackups, AListThatCanNotBeReadIsSetAsideAndItsCopiesStay) {
   EXPECT_EQ(files::read(folder / "v1_my file.txt", 10).value(), "1");
 }
 
+/// As where a program writes to the file all the time.
+TEST_F(LocalBackups, ARefusedRestoreLeavesTheVersionsAsTheyWere) {
+  keep(5);
+  int refused = 0;
+  for (int step = 0; refused < 4; ++step) {
+    write("damaged");
+    file_steps::interrupt(step, [&] { write(fmt::format("damaged once more, {}", step)); });
+    const auto outcome = manager_.restore(file_, 1, true);
+    file_steps::interrupt(-1, nullptr);
+    if (outcome.ok() && !outcome->could_not_keep) break;
+    refused += !outcome.ok();
+    EXPECT_EQ(versions_in(manager_), "1 2 3 4 5");
+    EXPECT_EQ(versions_in(BackupManager(data_)), "1 2 3 4 5");
+  }
+  EXPECT_GT(refused, 0);
+}
+
+TEST_F(LocalBackups, AFileWhoseFolderTakesNoOtherIsWrittenOver) {
+  keep(2);
+  write("now");
+  const uint64_t number = files::facts(file_)->identity.second;
+  // The program's own versions lie in a folder of their own.
+  const WithoutPrivileges plain;
+  fs::permissions(folder_.path(), fs::perms(0555));
+  EXPECT_EQ(manager_.restore(file_, 1, true)->kept_as, 3);
+  EXPECT_EQ(content(), "1");
+  EXPECT_EQ(files::facts(file_)->identity.second, number);
+  fs::permissions(folder_.path(), fs::perms(0755));
+}
+
 TEST_F(LocalBackups, AListNeverLeadsToOtherFiles) {
   keep(1);
   const fs::path treasure = folder_.path() / "treasure";
@@ -369,6 +400,8 @@ class InterruptedBackups : public LocalBackups, public testing::WithParamInterfa
       BackupManager next(data_);
       EXPECT_THAT(outcomes, testing::Contains(content() + ": " + versions_in(next)));
       EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"});
+      const fs::path copies = fs::path(next.all_versions().at(0).backup_path).parent_path();
+      EXPECT_EQ(names_in(copies).size(), next.all_versions().size());
       write("other");
       next.restore(file_, 5, true).value();
       EXPECT_EQ(names_in(folder_.path()), std::vector<std::string>{"my file.txt"});
@@ -384,7 +417,7 @@ TEST_P(InterruptedBackups, ABackupWithRotation) {
 
 TEST_P(InterruptedBackups, ARestore) {
   check([](BackupManager& manager, const fs::path& file) { manager.restore(file, 2, true).ignore(); },
-        {"now: 1 2 3 4 5", "now: 2 3 4 5 now", "2: 2 3 4 5 now"});
+        {"now: 1 2 3 4 5", "now: 1 2 3 4 5 now", "2: 1 2 3 4 5 now", "2: 2 3 4 5 now"});
 }
 
 TEST_P(InterruptedBackups, ADeletion) {
