@@ -45,8 +45,8 @@ std::optional<std::string> last_scan_at(db::Database& store) {
   return std::nullopt;
 }
 
-/// When the membership began, as the console says. It may name an earlier one, but who joins was promised that
-/// nothing is told from before, so the later of this and the time of joining counts.
+/// When the membership began, as the console says. It may name an earlier one, but who joins was promised
+/// that nothing is told from before, so the later of this and the time of joining counts.
 std::optional<times::Time> member_since(db::Database& store, times::Time now) {
   const auto since = times::parse_rfc3339(store.setting_or(fleet::settings::kMemberSince, ""));
   return since && *since <= now ? since : std::nullopt;
