@@ -32,7 +32,7 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
 
 void tell(const Result<>& settled, const std::string& path) {
   if (!settled.ok())
-    logging::error("Not settled since the last run: {}: {}", path, settled.error().display());
+    logging::error("Not settled since the last run: {}: {}", logging::Path{path}, settled.error().display());
 }
 
 }  // namespace

@@ -80,7 +80,7 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
   const auto item = take_in(found, source, store, vault, undo);
   // Or somebody who found the same file at the same time was faster.
   if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;
-  logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
+  logging::error("Failed to quarantine {}: {}", logging::Path{found.threat.path}, item.error().display());
   return false;
 }
 

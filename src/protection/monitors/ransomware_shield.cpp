@@ -58,7 +58,7 @@ std::filesystem::path as_told(const std::filesystem::path& folder) {
 
 void raise_alert(const std::filesystem::path& folder, Alerts& alerts) {
   logging::error("RANSOMWARE ALERT: many files in {} changed quickly and now look encrypted",
-                 folder.native());
+                 logging::Path{folder});
   const Result<> told = alerts.raise(engine::new_threat(folder, "Ransomware Behavior Detected", "critical",
                                                         "ransomware", types::Verdict::Suspicious));
   if (!told.ok()) logging::error("The ransomware alert has to wait: {}", told.error().display());

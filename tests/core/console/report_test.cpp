@@ -136,15 +136,15 @@ TEST_F(Report, TellsNothingFromBeforeJoining) {
   EXPECT_EQ(record::write(report.file_states),
             R"([{"ref":")" + file_ref("X", "/none/since") + R"(","state":"gone"}])");
 
-  set(settings::kEnrolledAt, "");
+  const auto states_since = [&](const std::string& enrolled_at, times::Time member_since) {
+    set(settings::kEnrolledAt, enrolled_at);
+    set(settings::kMemberSince, times::rfc3339(member_since));
+    return build().file_states->size();
+  };
+  EXPECT_EQ(states_since(times::rfc3339(now_), now_ - 1s), 1u) << "the console knows it from before";
+  EXPECT_EQ(states_since(times::rfc3339(now_ - 1s), now_), 1u);
+  EXPECT_EQ(states_since("", now_ + 24h), 0u);
   EXPECT_THAT(build().threats, IsEmpty());
-  EXPECT_THAT(*build().file_states, IsEmpty());
-  // The console knows this computer from before.
-  set(settings::kMemberSince, times::rfc3339(now_ - 1s));
-  EXPECT_THAT(build().threats, IsEmpty());
-  EXPECT_THAT(*build().file_states, SizeIs(2));
-  set(settings::kMemberSince, times::rfc3339(now_ + 24h));
-  EXPECT_THAT(*build().file_states, IsEmpty());
 }
 
 TEST_F(Report, TellsAgainAsSoonAsAClockThatRanAheadIsRight) {
