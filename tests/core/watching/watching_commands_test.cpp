@@ -36,8 +36,7 @@ constexpr std::string_view kRecords = R"([
                {"change": "user_proxy", "before": {"flags": 1}, "after": {"flags": 9, "server": null}}]},
   {"id": "new", "kind": "certificate", "scope": "computer", "title": "New", "detail": "", "removed_at": "2025-03-01",
    "changes": [{"change": "certificate", "hive": "current_user", "sha1": "ab", "saved": []}], "watching": true},
-  {"id": "middle", "kind": "service", "scope": "user", "title": "Middle", "detail": "", "removed_at": "2025-02-01",
-   "changes": [], "user": null}])";
+  ["middle", "service", "user", "Middle", "", "2025-02-01", [["certificate", 1, "ab", []]]]])";
 
 /// The commands of the page, with a store and a service of their own.
 class WatchingCommands : public PrivateStore {

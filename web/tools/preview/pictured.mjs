@@ -367,6 +367,7 @@ export const PICTURES = [
     "/performance?load=high",
     "document.querySelectorAll('.more summary')[0].click()",
   ],
+  ["performance-fixed", "/performance?os=windows", press("Flush")],
   ["performance-refused", "/performance", press("Set shortcut")],
   [
     "performance-cleaning",
