@@ -28,7 +28,10 @@ times::Time time_of(const timespec& at) {
 }
 
 Facts facts_of(const struct stat& found) {
-  return {static_cast<uint64_t>(found.st_size),
+  constexpr uint64_t kBlock = 512;  // whatever the file system's own blocks are
+  const auto size = static_cast<uint64_t>(found.st_size);
+  return {size,
+          {std::min(size, static_cast<uint64_t>(found.st_blocks) * kBlock)},
           time_of(found.st_mtim),
           time_of(found.st_ctim),
           found.st_mode & 07777,

@@ -35,9 +35,18 @@ enum class Links { Follow, Refuse };
 /// Whether the path is the folder or lies below it, both written as the system writes them.
 bool lies_in(std::string_view path, std::string_view folder);
 
+/// How many bytes of a file take room on the disk: fewer than its size where it has holes or is compressed,
+/// never more.
+struct SizeOnDisk {
+  uint64_t bytes = 0;
+  /// The system places what was written when it likes, so another figure is no sign of a change.
+  friend bool operator==(const SizeOnDisk&, const SizeOnDisk&) { return true; }
+};
+
 /// What the system knows of a file without reading it.
 struct Facts {
   uint64_t size = 0;
+  SizeOnDisk on_disk;
   times::Time modified;
   /// When content or facts last changed. Nobody can set this time by hand.
   times::Time changed;

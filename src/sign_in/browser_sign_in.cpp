@@ -4,7 +4,6 @@
 #include "build_settings.h"
 #include "sign_in/avatar.h"
 #include "sign_in/callback_listener.h"
-#include "sign_in/cancelled.h"
 #include "sign_in/end_session.h"
 #include "sign_in/login_log.h"
 
@@ -46,20 +45,19 @@ Result<UserProfile> sign_in(shell::App& app, const std::shared_ptr<ApiClient>& c
   std::stop_source cancel;
   pending.replace(cancel);
   const std::stop_callback at_the_end(app.tasks().stopping(), [&] { cancel.request_stop(); });
-  TRY(session.can_keep());
-  if (cancel.stop_requested()) return cancelled();  // while the keychain took its time
   const OAuthCallbackData back = TRY(ask_browser(app, cancel.get_token()));
   const auto found = session.find();
-  const UserProfile profile{.user_id = back.user_id,
-                            .name = back.name,
-                            .email = back.email,
-                            .avatar = sign_in::avatar_data_url(client->http(), back.avatar).value_or(""),
-                            .provider = back.provider};
+  UserProfile profile{.user_id = back.user_id,
+                      .name = back.name,
+                      .email = back.email,
+                      .avatar = sign_in::avatar_data_url(client->http(), back.avatar).value_or(""),
+                      .provider = back.provider};
   const auto before = found.ok() ? session.replace(*found, back.token, profile) : found.error();
   if (!before.ok()) {
     end_in_background(app, client, back.token);
     return before.error();
   }
+  profile.ends_with_program = session.ends_with_program();
   session.signed_in().raise();
   const std::string earlier = before->value_or("");
   if (!earlier.empty() && earlier != back.token) end_in_background(app, client, earlier);

@@ -82,6 +82,8 @@ Result<std::optional<Release>> SignedUpdater::ask(const std::optional<std::strin
   return std::optional(std::move(release));
 }
 
+Result<> SignedUpdater::can_install() const { return can_be_replaced(settings_.program, running_file_); }
+
 Result<Program> SignedUpdater::download(const Release& release, const Percent& percent) const {
   int last = 0;
   const auto tell = [&](uint64_t so_far, std::optional<uint64_t> of) {
@@ -104,6 +106,7 @@ Result<Program> SignedUpdater::download(const Release& release, const Percent& p
 
 Result<> SignedUpdater::install(const Release& release, const std::string& program) const {
   TRY(check(release, program));
+  TRY(can_install());
   return put_in_place(settings_.program, running_file_, program);
 }
 

@@ -1,6 +1,6 @@
 // What the program does by itself once it runs.
 import assert from "node:assert/strict";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
@@ -33,6 +33,27 @@ test("its own files are fingerprinted once for each version", async (t) => {
   assert.equal(await oneRun(failed), 1, "a restart hides no change");
   await oneRun((driver) => driver.call("set_setting", { key: "integrity_baseline_version", value: "0.4.15" }));
   assert.equal(await oneRun(failed), 0, "an update is no change");
+});
+
+test("an update by another account is no change of the program that runs, and any other is", async (t) => {
+  const home = privateHome(t);
+  const program = join(home, "quelvane");
+  const driver = await Driver.start(home, {}, `cp "$0" "${program}"; exec "${program}"`);
+  const original = readFileSync(program);
+  const putIn = (content) => {
+    writeFileSync(`${program}.new`, content, { mode: 0o755 });
+    renameSync(`${program}.new`, program);
+  };
+  const status = async () => (await driver.call("verify_integrity")).ok.checks[0].status;
+  assert.equal(await status(), "Ok");
+  putIn(readFileSync("/bin/true"));
+  assert.equal(await status(), "Ok", "another build");
+  putIn(Buffer.concat([original, Buffer.from("more")]));
+  assert.equal(await status(), "Modified");
+  putIn("#!/bin/sh\n");
+  assert.equal(await status(), "Modified");
+  rmSync(program);
+  assert.equal(await status(), "Missing");
 });
 
 test("the threat database's size is asked for soon after the start, and when somebody wants it", async (t) => {
