@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState, type ReactNode } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState, type ReactNode } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { DeviceHealth } from "../../core/features/deviceHealth";
 import type { HealthStatus } from "../../core/features/websiteCheck";
@@ -45,13 +45,17 @@ export default function DeviceHealthPage() {
     return listen("app://device-checked", () => void devices.fetch());
   }, [check, devices]);
 
+  // A link may name a section. What stands above it comes later, and moves it.
+  const isThere = health !== null || error !== null;
+  useLayoutEffect(() => document.getElementById(location.hash.slice(1))?.scrollIntoView(), [isThere]);
+
   const button = (
     <button className="button" disabled={checking} onClick={() => check(true)}>
       {checking ? "Checking…" : "Run health check"}
     </button>
   );
   return (
-    <div className={health || error !== null ? "page" : "page late"}>
+    <div className={isThere ? "page" : "page late"}>
       <Standing health={health} error={error} button={button} />
       {health ? (
         <>
