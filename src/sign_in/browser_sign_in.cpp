@@ -1,5 +1,6 @@
 #include "sign_in/browser_sign_in.h"
 
+#include "api/plain.h"
 #include "base/ids.h"
 #include "build_settings.h"
 #include "sign_in/avatar.h"
@@ -23,6 +24,7 @@ std::string console_url() {
 }
 
 Result<> open_in_browser(shell::App& app, const std::string& path) {
+  if (api::http::is_made_up(console_url())) return api::plain::no_service();
   return error::or_tell("Failed to open browser", app.desktop().open(console_url() + path));
 }
 
