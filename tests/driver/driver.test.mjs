@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { appendFileSync, copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { Driver, apart, build, dataFolder, privateHome } from "./driver.mjs";
@@ -24,6 +24,18 @@ test("answers calls, and says exactly what is wrong with them", async (t) => {
   assert.match((await driver.call("delete_firewall_rule", { name: "ALL" })).error, /^This rule's name cannot be passed/);
   assert.match((await driver.call("delete_firewall_rule", { name: " all" })).error, /^Firewall rule management is only/);
   assert.equal(await driver.end(), 0);
+});
+
+test("a later launch says when the program that runs is another build", async (t) => {
+  const home = privateHome(t);
+  await Driver.start(home);
+  const program = join(build, "bin/quelvane-driver");
+  const rebuilt = join(home, "quelvane-driver");
+  copyFileSync(program, rebuilt);
+  appendFileSync(rebuilt, "x");
+  const launch = (file) => spawnSync(file, { env: { ...process.env, HOME: home }, encoding: "utf8" });
+  assert.equal(launch(program).stderr, "");
+  assert.match(launch(rebuilt).stderr, /^Another build of Quelvane is running already/);
 });
 
 test("brings an old store up to date once, and keeps what is in it", async (t) => {

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <poll.h>
 #include <sys/file.h>
 #include <sys/socket.h>
@@ -11,6 +12,7 @@
 #include <thread>
 #include <unistd.h>
 
+#include "base/hasher.h"
 #include "base/logging.h"
 #include "base/record.h"
 
@@ -70,13 +72,16 @@ bool send(const OpenFile& socket, std::string_view message) {
 }
 
 /// False when the running application isn't there yet, or not any more.
+bool reach(const OpenFile& socket, const std::filesystem::path& folder) {
+  set_patience(socket);
+  return with_address(folder, [&](const sockaddr* address, socklen_t size) {
+    return ::connect(socket.number(), address, size);
+  });
+}
+
 bool hand_over(const std::filesystem::path& folder, const std::vector<std::string>& arguments) {
   const OpenFile socket = new_socket();
-  set_patience(socket);
-  const auto connect = [&](const sockaddr* address, socklen_t size) {
-    return ::connect(socket.number(), address, size);
-  };
-  return with_address(folder, connect) && send(socket, record::write(arguments)) && receive(socket) == kTaken;
+  return reach(socket, folder) && send(socket, record::write(arguments)) && receive(socket) == kTaken;
 }
 
 void take_launch(const OpenFile& listening, const SingleInstance::SecondLaunch& second_launch) {
@@ -117,6 +122,18 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   };
   if (!with_address(folder, bind) || ::listen(socket.number(), 16) != 0) return error::io(errno);
   return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), std::move(socket)));
+}
+
+bool SingleInstance::another_build_runs(const std::filesystem::path& folder) {
+  const OpenFile socket = new_socket();
+  ucred running{};
+  socklen_t size = sizeof running;
+  if (!reach(socket, folder) || ::getsockopt(socket.number(), SOL_SOCKET, SO_PEERCRED, &running, &size) != 0)
+    return false;
+  // The link leads to the file that runs, also when another stands in its place by now.
+  const auto theirs = hasher::sha256_file(fmt::format("/proc/{}/exe", running.pid));
+  const auto ours = hasher::sha256_file("/proc/self/exe");
+  return theirs.ok() && ours.ok() && *theirs != *ours;
 }
 
 void SingleInstance::give_back() { ::flock(lock_.number(), LOCK_UN); }
