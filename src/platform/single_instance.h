@@ -23,8 +23,8 @@ class SingleInstance {
   static Result<std::unique_ptr<SingleInstance>> claim(const std::filesystem::path& folder,
                                                        const std::vector<std::string>& arguments);
 
-  /// Whether the application that runs in the folder is another build than this program, such as the one
-  /// before an update by hand. False when none answers.
+  /// Once a running application took the arguments: whether it is another build than this program, such as
+  /// the one from before an update by hand.
   static bool another_build_runs(const std::filesystem::path& folder);
 
   /// Calls `second_launch` for every later launch, on a thread of `tasks`. Launches since claim() are not

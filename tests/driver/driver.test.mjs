@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { execFileSync, spawnSync } from "node:child_process";
-import { appendFileSync, copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { Driver, apart, build, dataFolder, privateHome } from "./driver.mjs";
@@ -30,9 +30,11 @@ test("a later launch says when the program that runs is another build", async (t
   const home = privateHome(t);
   await Driver.start(home);
   const program = join(build, "bin/quelvane-driver");
+  const id = Buffer.from(readFileSync(join(dataFolder(home), "instance.lock"), "latin1"), "hex");
+  const bytes = readFileSync(program);
+  bytes[bytes.indexOf(id)] ^= 1;
   const rebuilt = join(home, "quelvane-driver");
-  copyFileSync(program, rebuilt);
-  appendFileSync(rebuilt, "x");
+  writeFileSync(rebuilt, bytes, { mode: 0o755 });
   const launch = (file) => spawnSync(file, { env: { ...process.env, HOME: home }, encoding: "utf8" });
   assert.equal(launch(program).stderr, "");
   assert.match(launch(rebuilt).stderr, /^Another build of Quelvane is running already/);

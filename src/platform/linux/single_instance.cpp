@@ -4,7 +4,6 @@
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
-#include <fmt/format.h>
 #include <poll.h>
 #include <sys/file.h>
 #include <sys/socket.h>
@@ -12,9 +11,9 @@
 #include <thread>
 #include <unistd.h>
 
-#include "base/hasher.h"
 #include "base/logging.h"
 #include "base/record.h"
+#include "platform/build_id.h"
 
 namespace platform {
 
@@ -72,16 +71,13 @@ bool send(const OpenFile& socket, std::string_view message) {
 }
 
 /// False when the running application isn't there yet, or not any more.
-bool reach(const OpenFile& socket, const std::filesystem::path& folder) {
-  set_patience(socket);
-  return with_address(folder, [&](const sockaddr* address, socklen_t size) {
-    return ::connect(socket.number(), address, size);
-  });
-}
-
 bool hand_over(const std::filesystem::path& folder, const std::vector<std::string>& arguments) {
   const OpenFile socket = new_socket();
-  return reach(socket, folder) && send(socket, record::write(arguments)) && receive(socket) == kTaken;
+  set_patience(socket);
+  const auto connect = [&](const sockaddr* address, socklen_t size) {
+    return ::connect(socket.number(), address, size);
+  };
+  return with_address(folder, connect) && send(socket, record::write(arguments)) && receive(socket) == kTaken;
 }
 
 void take_launch(const OpenFile& listening, const SingleInstance::SecondLaunch& second_launch) {
@@ -115,6 +111,9 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
     std::this_thread::sleep_for(50ms);
   }
 
+  // For another_build_runs(). Should it fail, the worst is a line too many in a terminal.
+  if (::ftruncate(lock.number(), 0) == 0) files::write_all(lock, build_id()).ignore();
+
   OpenFile socket = new_socket();
   ::unlink((folder / "instance.socket").c_str());
   const auto bind = [&](const sockaddr* address, socklen_t size) {
@@ -125,15 +124,8 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
 }
 
 bool SingleInstance::another_build_runs(const std::filesystem::path& folder) {
-  const OpenFile socket = new_socket();
-  ucred running{};
-  socklen_t size = sizeof running;
-  if (!reach(socket, folder) || ::getsockopt(socket.number(), SOL_SOCKET, SO_PEERCRED, &running, &size) != 0)
-    return false;
-  // The link leads to the file that runs, also when another stands in its place by now.
-  const auto theirs = hasher::sha256_file(fmt::format("/proc/{}/exe", running.pid));
-  const auto ours = hasher::sha256_file("/proc/self/exe");
-  return theirs.ok() && ours.ok() && *theirs != *ours;
+  constexpr uint64_t kLongest = 256;
+  return files::read(folder / "instance.lock", kLongest).value_or("") != build_id();
 }
 
 void SingleInstance::give_back() { ::flock(lock_.number(), LOCK_UN); }
