@@ -14,7 +14,7 @@ Turns questions;
 
 void ask(shell::App& app, const std::function<void()>& hide, const std::shared_ptr<void>& turn) {
   const auto store = app.find<db::Database>();
-  const char* way_back = " Kept running, it has no window until you open Quelvane again.";
+  const char* way_back = " If it keeps running, open Quelvane again to bring its window back.";
   shell::Question question{.title = "Quit Quelvane?",
                            .message = what_stops(where_it_stands(app)) + (hide ? way_back : ""),
                            .confirm = "Quit",

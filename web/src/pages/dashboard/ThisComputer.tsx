@@ -30,8 +30,8 @@ export function ThisComputer() {
             <dd>{health.disk_used_gb} GB</dd>
           </div>
         </dl>
-        <Link className="link" to="/performance">
-          See what fills the disk and what slows this computer down
+        <Link className="link" to="/performance#disks">
+          See what fills the disk
         </Link>
       </div>
     </section>

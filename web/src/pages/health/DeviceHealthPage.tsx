@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useState, type ReactNode } from "react";
+import { useCallback, useEffect, useMemo, useState, type ReactNode } from "react";
 import { errorText, invoke, listen } from "../../core/call";
 import type { DeviceHealth } from "../../core/features/deviceHealth";
 import type { HealthStatus } from "../../core/features/websiteCheck";
@@ -7,6 +7,7 @@ import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
 import { ErrorLine } from "../../parts/ErrorText";
 import { PageHead } from "../../parts/PageHead";
+import { useNamedSection } from "../../parts/useNamedSection";
 import { Working } from "../../parts/Working";
 import { createAnswer } from "../../stores/answer";
 import { BatterySection } from "./BatterySection";
@@ -45,9 +46,8 @@ export default function DeviceHealthPage() {
     return listen("app://device-checked", () => void devices.fetch());
   }, [check, devices]);
 
-  // A link may name a section. What stands above it comes later, and moves it.
   const isThere = health !== null || error !== null;
-  useLayoutEffect(() => document.getElementById(location.hash.slice(1))?.scrollIntoView(), [isThere]);
+  useNamedSection(isThere);
 
   const button = (
     <button className="button" disabled={checking} onClick={() => check(true)}>
