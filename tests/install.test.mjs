@@ -55,6 +55,6 @@ test("it is in the menu, is replaced while it runs, and goes without a trace but
   assert.equal(removed.status, 0, removed.stderr);
   assert.equal(await ended, 0, "it ended in order");
   assert.equal(defaulted(), "0", "installed again, it starts at login again");
-  const named = ["-path", "*/quelvane.desktop/*", "-o", "-path", "*/.cache/*"];
-  assert.equal(String(execFileSync("find", [home, "-type", "f", "-not", "(", ...named, ")"])), "");
+  const named = ["*/quelvane.desktop/*", "*/.cache/*", "*/.npm/*"]; // what it keeps, and what building does
+  assert.equal(String(execFileSync("find", [home, "-type", "f", ...named.flatMap((path) => ["-not", "-path", path])])), "");
 });
