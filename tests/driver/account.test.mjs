@@ -131,7 +131,7 @@ test("a slow sign-in doesn't undo a sign-out", async (t) => {
 });
 
 test("without a keychain nobody is sent to the browser", async (t) => {
-  const driver = await Driver.start(privateHome(t));
+  const driver = await Driver.start(privateHome(t), { QUELVANE_CONSOLE_URL: "http://127.0.0.1:1" });
   assert.match((await driver.call("sign_in")).error, /^The sign-in could not be saved on this computer: /);
   assert.ok(!driver.lines.some((line) => line.opened));
 });
