@@ -72,7 +72,7 @@ struct Answer {
 
 /// Why there is no answer, not even a status.
 struct Failure {
-  enum class Kind { CertificateRefused, TimedOut, Stopped, Unreached };
+  enum class Kind { CertificateRefused, TimedOut, Stopped, NoService, Unreached };
   Kind kind = Kind::Unreached;
   /// For logs and technical messages.
   std::string reason;

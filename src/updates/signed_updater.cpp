@@ -26,6 +26,7 @@ constexpr uint64_t kLargestOffer = 1024 * 1024;
 /// Why there is no answer. A refused certificate does not pass by itself.
 AppError unanswered(const Failure& failure, std::chrono::seconds limit,
                     std::chrono::steady_clock::time_point begun) {
+  if (failure.kind == Failure::Kind::NoService) return api::plain::no_service();
   if (failure.kind == Failure::Kind::CertificateRefused) return error::config(failure.reason);
   if (failure.kind == Failure::Kind::Stopped) return {error::Kind::Io, failure.reason, ECANCELED};
   const bool over =

@@ -24,6 +24,7 @@ AvailableUpdate notes_of(const Release& release) {
 
 /// The sentence for a person. What passes by itself has no code.
 std::string why_not_checked(const AppError& failure) {
+  if (api::plain::has_no_service(failure)) return failure.message;
   if (failure.kind != error::Kind::Io)
     return api::plain::with_reference(kNotChecked, "update check", failure.message);
   logging::info("The update check did not get through: {}", failure.message);

@@ -9,7 +9,7 @@ import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const startProgram = (t, environment) => Driver.start(privateHome(t), environment);
 
-test("its own files are fingerprinted once for each version", async (t) => {
+test("its own files are fingerprinted once for each build", async (t) => {
   const home = privateHome(t);
   const fingerprints = join(dataFolder(home), "integrity_baseline.json");
   const oneRun = async (work) => {
@@ -29,10 +29,12 @@ test("its own files are fingerprinted once for each version", async (t) => {
 
   const [[program, digest]] = Object.entries(JSON.parse(readFileSync(fingerprints)));
   assert.match(digest, /^[0-9a-f]{64}$/);
-  writeFileSync(fingerprints, JSON.stringify({ [program]: "0".repeat(64) }));
-  assert.equal(await oneRun(failed), 1, "a restart hides no change");
-  await oneRun((driver) => driver.call("set_setting", { key: "integrity_baseline_version", value: "0.4.15" }));
-  assert.equal(await oneRun(failed), 0, "an update is no change");
+  for (const [key, value] of Object.entries({ version: "0.4.15", build: "00ff" })) {
+    writeFileSync(fingerprints, JSON.stringify({ [program]: "0".repeat(64) }));
+    assert.equal(await oneRun(failed), 1, "a restart hides no change");
+    await oneRun((driver) => driver.call("set_setting", { key: `integrity_baseline_${key}`, value }));
+    assert.equal(await oneRun(failed), 0, `another ${key} is no change`);
+  }
 });
 
 test("an update by another account is no change of the program that runs, and any other is", async (t) => {

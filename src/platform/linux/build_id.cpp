@@ -1,16 +1,14 @@
+#include "platform/build_id.h"
+
 #include <elf.h>
 #include <span>
 
 #include "base/files.h"
-#include "platform/program.h"
+#include "base/hasher.h"
 
 namespace platform {
 
-namespace {
-
-/// What the linker made of everything in a program, so that no other build has the same. Empty when the file
-/// has none, or is no program at all: whoever put it there may have made it up.
-std::string build_id(const std::filesystem::path& program) {
+std::string build_id_of(const std::filesystem::path& program) {
   constexpr std::size_t kMostParts = 100;
   constexpr std::size_t kMostNotes = 4096;
   const Result<OpenFile> file = files::open_regular(program);
@@ -33,7 +31,7 @@ std::string build_id(const std::filesystem::path& program) {
       at += sizeof note + padded(note.n_namesz);
       if (note.n_type == NT_GNU_BUILD_ID && note.n_descsz <= kMostNotes) {
         std::string id(note.n_descsz, '\0');
-        return read(part.p_offset + at, id.data(), id.size()) ? id : "";
+        return read(part.p_offset + at, id.data(), id.size()) ? hasher::hex_lower(id) : "";
       }
       at += padded(note.n_descsz);
     }
@@ -41,14 +39,6 @@ std::string build_id(const std::filesystem::path& program) {
   return "";
 }
 
-}  // namespace
-
-std::filesystem::path file_of_running_build() {
-  const std::filesystem::path running = "/proc/self/exe";
-  const Result<std::filesystem::path> file = program_file();
-  if (!file.ok()) return running;
-  const std::string there = build_id(*file);
-  return there.empty() || there == build_id(running) ? *file : running;
-}
+std::string build_id() { return build_id_of("/proc/self/exe"); }
 
 }  // namespace platform
