@@ -229,8 +229,10 @@ class ScanRun {
     const auto report = services_.store.open_report(
         threat.path, is_recheck ? std::nullopt : std::optional<std::string_view>(threat.name));
     // Real-time protection may have reported the file since this scan looked at it. With a second report, the
-    // newest would not be the last, and it would still stand when the other was decided on.
-    const bool is_newer = report && report->detected_at > threat.detected_at;
+    // newest would not be the last, and it would still stand when the other was decided on. One from the
+    // future is of a clock that ran ahead.
+    const bool is_newer = report && report->detected_at > threat.detected_at &&
+                          report->detected_at <= times::rfc3339(times::now());
     if (!report || !(is_recheck || is_newer || db::is_as_reported(*report, detection.sha256))) return false;
     threat.id = report->id;
     if (!is_newer) must_be_written(services_.store.renew_report(threat.id, detection));

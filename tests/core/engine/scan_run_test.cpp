@@ -315,6 +315,12 @@ TEST_F(ScanRun, AFileKeepsItsReportWhileItWaitsAsItWasFound) {
   EXPECT_NE(scanned().id, changed.id) << "somebody has decided on that one";
   EXPECT_EQ(rows(), 3u);
 
+  // A clock that ran ahead.
+  db::Sqlite::open(folder_.path() / "quelvane.db", 1s)
+      ->run("UPDATE threat_log SET detected_at = '2999'")
+      .value();
+  EXPECT_LT(scanned().detected_at, "2999");
+
   // Of a monitor's report nobody knows the content.
   db::Sqlite::open(folder_.path() / "quelvane.db", 1s)->run("UPDATE threat_log SET sha256 = NULL").value();
   scanned();
