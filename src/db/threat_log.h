@@ -59,8 +59,8 @@ inline constexpr std::string_view kEntryColumns =
 std::optional<ThreatLogEntry> read_entry(const Row& row);
 
 /// Which rows of the threat log a reader wants. Findings are one row for each file that was found. Alerts are
-/// those about behaviour. Settled leaves out files on their way into quarantine: they may still stay where
-/// they are.
+/// those about behaviour. Settled leaves out files on their way into quarantine, which may still stay where
+/// they are; what was written last comes first.
 enum class ThreatFilter { Everything, NotPrivacy, Findings, Alerts, Settled };
 
 }  // namespace db

@@ -208,7 +208,7 @@ class ScanRun {
     if (!quarantined) {
       logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
       if (!is_reported) {
-        must_be_written(
+        tell_if_unwritten(
             services_.store.insert_threat(threat, source, db::actions::kReported, detection.sha256));
       }
     }
@@ -235,11 +235,11 @@ class ScanRun {
                           report->detected_at <= times::rfc3339(times::now());
     if (!report || !(is_recheck || is_newer || db::is_as_reported(*report, detection.sha256))) return false;
     threat.id = report->id;
-    if (!is_newer) must_be_written(services_.store.renew_report(threat.id, detection));
+    if (!is_newer) tell_if_unwritten(services_.store.renew_report(threat.id, detection));
     return true;
   }
 
-  static void must_be_written(const Result<>& report) {
+  static void tell_if_unwritten(const Result<>& report) {
     if (!report.ok()) logging::error("Failed to persist reported threat: {}", report.error().display());
   }
 
