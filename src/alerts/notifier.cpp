@@ -50,14 +50,13 @@ void Notifier::forward_own_alerts(times::Time now) {
   constexpr uint32_t kNewest = 100;
   constexpr std::size_t kMostKept = 500;
   const auto stored = forwarded_.recall();
-  const auto rows = store_->threat_log_rows(db::ThreatFilter::Everything, kNewest);
+  const auto rows = store_->threat_log_rows(db::ThreatFilter::Alerts, kNewest);
   if (!stored.ok() || !rows.ok()) return;
   auto ids = record::read<std::vector<std::string>>(stored->value_or("")).value_or({});
   const std::size_t before = ids.size();
   for (const ThreatLogEntry& row : *rows) {
     const auto made = times::parse_rfc3339(row.detected_at);
-    const bool is_ransomware =
-        row.action == db::actions::kAlerted && text::same_ignoring_case(row.threat_type, "ransomware");
+    const bool is_ransomware = text::same_ignoring_case(row.threat_type, "ransomware");
     if (!is_ransomware || !made || *made < now - 7 * 24h || std::ranges::find(ids, row.id) != ids.end())
       continue;
     // One that the service didn't take is sent again by the next look.

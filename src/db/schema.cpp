@@ -84,6 +84,7 @@ CREATE TABLE IF NOT EXISTS activity_log (
 constexpr const char* kIndexes = R"(
 CREATE INDEX IF NOT EXISTS threat_log_detected_at ON threat_log (detected_at);
 CREATE INDEX IF NOT EXISTS threat_log_path ON threat_log (path, detected_at);
+CREATE INDEX IF NOT EXISTS threat_log_alerts ON threat_log (detected_at) WHERE action_taken = 'alerted';
 )";
 
 constexpr const char* kUsageTables = R"(
@@ -163,6 +164,7 @@ Result<> Database::run_migrations(Sqlite& writer) {
            {"file_hash_cache", "changed_at", "INTEGER"},
            {"quarantine_items", "under_way", "TEXT"},
            {"threat_log", "source", "TEXT"},
+           {"threat_log", "sha256", "TEXT"},
            {"scan_history", "not_checked", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "unchanged", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "skipped_folders", "INTEGER NOT NULL DEFAULT 0"},
@@ -170,7 +172,7 @@ Result<> Database::run_migrations(Sqlite& writer) {
     TRY(ensure_column(writer, added));
   }
   TRY(writer.run(kIndexes));
-  TRY(remove_guessed_monitor_alerts(writer));
+  TRY(clean_up_after_earlier_versions(writer));
   TRY(writer.run(kUsageTables));
   return {};
 }

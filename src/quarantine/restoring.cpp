@@ -76,13 +76,13 @@ Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, c
   return std::optional(TRY(store.add_exclusion("file", place.native(), sha256)));
 }
 
-/// Everybody knows of the restored file before it appears.
+/// Its content is trusted before it appears, so scans and monitors leave it alone; whatever takes its name is
+/// looked at like any other file.
 Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
                       db::Database& store, QuarantineVault& vault) {
   const std::filesystem::path beside = place.folder.at(unfinished_name(id));
   const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
   vault.note_restored(real_beside);
-  vault.note_restored(place.real);
   std::optional<db::Exclusion> trusted;
   const auto put = [&]() -> Result<> {
     // A scan may meet the file while it is written. Items of other editions don't tell the digest before.
@@ -99,7 +99,6 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
   } else {
     files::remove(beside).ignore();
     if (trusted) store.remove_exclusion(trusted->id).ignore();
-    vault.forget_restored(place.real);
   }
   vault.forget_restored(real_beside);
   return done;

@@ -157,7 +157,6 @@ bool QuarantineVault::take_restored(const std::filesystem::path& path) {
 }
 
 void QuarantineVault::finish_restore(std::string_view id, const std::filesystem::path& path) {
-  note_restored(path);
   const Result<> removed = remove_item(id);
   if (!removed.ok()) logging::warn("The sealed copy of a restored file stays: {}", removed.error().message);
   logging::info("File restored from vault: {}", path.string());

@@ -58,13 +58,14 @@ class QuarantineVault {
   /// has succeeded, and throws away otherwise. Gives the content's SHA-256. The item stays.
   Result<std::string> open_item(std::string_view id, const OpenFile& target) const;
 
-  /// Keeps the file watcher away from a path for 30 seconds, as it is told of it: without links. Say it
-  /// before the file appears there.
+  /// Keeps the file watcher away from a file on its way in or out, for 30 seconds at most. The path is the
+  /// one that the watcher is told of, without links, and only for the way: in its place a file that came back
+  /// is known by its trusted content. Say it before the file appears there.
   void note_restored(const std::filesystem::path& path);
-  /// Takes that back at once, when the restore failed or nothing is to stand there any more: whoever sees the
-  /// name could put something else there.
+  /// Takes that back at once, when nothing is to stand there any more: whoever sees the name could put
+  /// something else there.
   void forget_restored(const std::filesystem::path& path);
-  /// Whether the path was restored in the last 30 seconds. It stays noted, so any number may ask.
+  /// Whether the path was noted in the last 30 seconds. It stays noted, so any number may ask.
   bool take_restored(const std::filesystem::path& path);
 
   /// Removes the item, whose content stands at `path` by now, flushed.

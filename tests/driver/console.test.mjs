@@ -11,7 +11,8 @@ import { PrivateKeyring } from "./keyring.mjs";
 
 /** A computer that joined a company, with the company's console. */
 class Member {
-  static async join(t) {
+  /** `before` is done on the computer before it joins. */
+  static async join(t, before = () => {}) {
     const member = new Member();
     member.cloud = await CloudService.start();
     t.after(() => member.cloud.close());
@@ -19,6 +20,7 @@ class Member {
     await member.keyring.unlock();
     member.home = privateHome(t);
     await member.open();
+    await before(member);
     const { enrolled, organization } = await member.call("fleet_enroll", { enrollmentKey: "marlow" });
     assert.deepEqual([enrolled, organization], [true, "Marlow & Finch"]);
     member.seen = member.cloud.computers[0];
@@ -58,6 +60,21 @@ class Member {
     return logOf(this.home);
   }
 }
+
+test("a company that is joined later hears of a file that still waits when a scan meets it again", async (t) => {
+  const scan = async (member) => {
+    await member.call("start_scan", { scanType: "quick" });
+    await until("the scan has ended", async () => (await member.call("get_scan_progress")).status === "completed");
+  };
+  let file;
+  const member = await Member.join(t, async (person) => {
+    file = person.file("Documents/tool.bat", suspiciousScript);
+    await scan(person);
+  });
+  assert.deepEqual((await member.report()).threats, []);
+  await scan(member);
+  assert.deepEqual((await member.report()).threats.map(({ path }) => path), [file]);
+});
 
 test("each order of the company's console gets its true answer", async (t) => {
   const member = await Member.join(t);

@@ -200,6 +200,8 @@ TEST_F(TellingOnce, ThousandsAtOnce) {
   start();
   EXPECT_THAT(look(now + 45s), ElementsAre("2500"));
   EXPECT_THAT(look(now + 60s), ElementsAre());
+  run(fmt::format("UPDATE threat_log SET detected_at = '{}'", times::rfc3339(now + 70s)));
+  EXPECT_THAT(look(now + 75s), ElementsAre()) << "a scan found that they still wait";
 }
 
 TEST_F(TellingOnce, AClockThatRanAheadHidesNothingLater) {

@@ -53,6 +53,38 @@ TEST_F(Store, UpgradesAnOldFileOnce) {
   EXPECT_EQ(left, 2);
 }
 
+TEST_F(Store, RemovesTheReportsThatEachScanRepeated) {
+  const auto ids = [&] {
+    return file()
+        .list("SELECT id FROM threat_log ORDER BY rowid", [](const db::Row& row) { return row.text(0); })
+        .value();
+  };
+  open();
+  file()
+      .run(R"(
+    DELETE FROM settings WHERE key = 'cleanup_repeated_reports';
+    INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, action_taken) VALUES
+      ('1', 'x', '/waits', '', '', '1', 'reported'),
+      ('2', 'x', '/safe', '', '', '1', 'allowed'),
+      ('3', 'other', '/waits', '', '', '2', 'reported'),
+      ('4', 'x', '/waits', '', '', '3', NULL),
+      ('5', 'x', '/safe', '', '', '3', 'allowed'),
+      ('6', 'x', '/back', '', '', '3', 'restored'),
+      ('7', 'x', '/back', '', '', '4', 'restored'),
+      ('8', 'x', '/home', '', 'ransomware', '4', 'alerted'),
+      ('9', 'x', '/home', '', 'ransomware', '5', 'alerted');)")
+      .value();
+  open();
+  EXPECT_THAT(ids(), ElementsAre("3", "4", "5", "6", "7", "8", "9"));
+  file()
+      .run(
+          "INSERT INTO threat_log SELECT '10', name, path, severity, threat_type, detected_at, NULL, "
+          "action_taken, source, sha256 FROM threat_log WHERE id = '5'")
+      .value();
+  open();
+  EXPECT_THAT(ids(), testing::SizeIs(8)) << "once";
+}
+
 TEST_F(Store, AFileThatIsNoDatabaseIsRefusedAndKept) {
   std::ofstream(folder_.path() / "quelvane.db") << "these are somebody's notes, and no database at all";
   const auto opened = db::Database::open(folder_.path());

@@ -86,7 +86,7 @@ TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
   EXPECT_EQ(files::facts(found.file)->mode, before.mode);
   EXPECT_EQ(files::facts(found.file)->modified, before.modified);
   EXPECT_TRUE(store_->is_trusted(found.sha256));
-  EXPECT_TRUE(vault_.take_restored(found.file));
+  EXPECT_FALSE(vault_.take_restored(found.file)) << "another file may get its name";
   EXPECT_EQ(action(id), "restored");
   EXPECT_EQ(listed(), 0u);
   EXPECT_EQ(failure(quarantine::restore_item(id, *store_, vault_)),

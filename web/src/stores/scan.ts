@@ -32,7 +32,7 @@ export interface ScanState {
   currentFile: string;
   threatsFound: Finding[];
   lastScanResult: ScanResult | null;
-  /** The results of this window's scans, newest first. */
+  /** The results of this window's scans, newest first; only the latest has its findings, which may be thousands. */
   scanHistory: ScanResult[];
   error: string | null;
   /** The scan that could not start; null when `error` is about the running one. */
@@ -160,7 +160,8 @@ export const scan = createStore(initial, ({ get, set }) => {
     if (progress.status === "idle") set(now);
     else {
       const result = resultOf(progress, now.threatsFound);
-      const scanHistory = [result, ...get().scanHistory].slice(0, MOST_RESULTS);
+      const earlier = get().scanHistory.map((each) => ({ ...each, findings: [] }));
+      const scanHistory = [result, ...earlier].slice(0, MOST_RESULTS);
       set({ ...now, lastScanResult: result, scanHistory });
       if (progress.status === "completed") void notifyOfScan(result);
     }
@@ -259,9 +260,11 @@ export const scan = createStore(initial, ({ get, set }) => {
         return [threatId, ...cleared];
       }),
 
-    quarantine: (...ids: string[]) =>
+    /** `taken` hears of each file that is in quarantine. */
+    quarantine: (ids: string[], taken = () => {}) =>
       decide(ids, "quarantined", async (threatId) => {
         await invoke("quarantine_reported_threat", { threatId });
+        taken();
         return [threatId];
       }),
   };
