@@ -61,7 +61,7 @@ Result<std::vector<Table>> tables_of(Sqlite& store) {
 
 /// How far the row is from one that the table holds as a rule; nothing when it can't be the table's.
 std::optional<int> distance(const StoredRow& row, const Table& table) {
-  if (row.values.size() > table.columns.size()) return std::nullopt;
+  if (row.values.empty() || row.values.size() > table.columns.size()) return std::nullopt;
   int distance = 0;
   for (std::size_t i = 0; i < table.columns.size(); ++i) {
     const Column& column = table.columns[i];

@@ -1,6 +1,8 @@
 #include "base/logging.h"
+#include "db/threat_log.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
+#include "state/types.h"
 
 namespace quarantine {
 
@@ -30,9 +32,46 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 
+/// For an item that the store has lost.
+Result<> list_again(const std::string& id, db::Database& store, QuarantineVault& vault) {
+  const QuarantinedFile file = TRY(vault.describe(id));
+  if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
+  const FoundThreat found = file.threat.value_or(FoundThreat{"Unknown threat", "high"});
+  const std::string at = times::rfc3339(file.sealed_at);
+  TRY(store.insert_quarantine_item({.id = id,
+                                    .file_name = file.path.filename(),
+                                    .original_path = file.path,
+                                    .threat_name = found.name,
+                                    .severity = found.severity,
+                                    .quarantined_at = at,
+                                    .size = file.size}));
+  if (!TRY(store.find_detection(id))) {
+    const types::ThreatInfo threat{.id = id,
+                                   .name = found.name,
+                                   .path = file.path,
+                                   .severity = found.severity,
+                                   .threat_type = "Malware",
+                                   .detected_at = at};
+    TRY(store.insert_threat(threat, std::nullopt, db::actions::kQuarantined));
+  }
+  TRY(store.finish_quarantine(id, at));
+  logging::info("In quarantine, and listed again: {}", file.path.string());
+  return {};
+}
+
 void tell(const Result<>& settled, const std::string& path) {
   if (!settled.ok())
     logging::error("Not settled since the last run: {}: {}", path, settled.error().display());
+}
+
+void list_what_the_store_lost(db::Database& store, QuarantineVault& vault) {
+  // In this order: whoever takes a file in lists it first, and whoever deletes one forgets it last.
+  const std::vector<std::string> held = vault.ids();
+  const auto known = store.known_quarantine_ids();
+  if (!known.ok()) return tell(known.error(), "what is in quarantine");
+  for (const std::string& id : held) {
+    if (!known->contains(id) && vault.has_file(id)) tell(list_again(id, store, vault), id);
+  }
 }
 
 }  // namespace
@@ -48,6 +87,7 @@ Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
     for (const auto& item : taking) tell(settle_taking(item, *store, *vault), item.original_path);
     for (const auto& item : deleting) tell(delete_item(item.id, *store, *vault), item.original_path);
     for (const std::string& id : restored) go_on_restoring(id, *store, *vault);
+    list_what_the_store_lost(*store, *vault);
   });
 }
 
