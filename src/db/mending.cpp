@@ -1,6 +1,7 @@
 #include "db/mending.h"
 
 #include <fmt/format.h>
+#include <optional>
 
 #include "base/files.h"
 #include "base/logging.h"
@@ -23,7 +24,7 @@ path finished(const path& file) { return beside(file, ".mended"); }
 
 /// Gives the damaged file, and the changes beside it, the first names that nothing has. They go in this order
 /// so that after a crash the file gets the name that belongs to its changes.
-Result<> set_aside(const path& file) {
+Result<path> set_aside(const path& file) {
   const path log = beside(file, "-wal");
   const auto aside = [&](int number) { return beside(file, fmt::format(".damaged-{}", number)); };
   int number = 1;
@@ -31,14 +32,38 @@ Result<> set_aside(const path& file) {
     ++number;
   if (files::exists(log)) TRY(files::rename_new(log, beside(aside(number), "-wal")));
   if (files::exists(file)) TRY(files::rename_new(file, aside(number)));
-  logging::warn("The damaged store is kept as {}", aside(number).string());
-  return files::remove(beside(file, "-shm"));
+  TRY(files::remove(beside(file, "-shm")));
+  return aside(number);
 }
 
-Result<> carry_over(const path& file) {
+/// Gives the name that the damaged file has now.
+Result<path> put_in_place(const path& file) {
+  path damaged = TRY(set_aside(file));
+  TRY(files::rename(finished(file), file));
+  TRY(files::flush_folder(file.parent_path()));
+  return damaged;
+}
+
+/// Of all tables, each read to its end without an index; nothing where one can't be.
+std::optional<int64_t> count_rows(Sqlite& store) {
+  const auto tables = store.list("SELECT name FROM sqlite_schema WHERE type = 'table'",
+                                 [](const Row& row) { return row.text(0); });
+  if (!tables.ok()) return std::nullopt;
+  int64_t count = 0;
+  for (const std::string& table : *tables) {
+    const Result<> read =
+        store.query(fmt::format("SELECT * FROM \"{}\" NOT INDEXED", table), [&](const Row&) { ++count; });
+    if (!read.ok()) return std::nullopt;
+  }
+  return count;
+}
+
+/// Makes a new store of what can be read, among `rows` that SQLite could read where it could read all.
+Result<> carry_over(const path& file, std::optional<int64_t> rows) {
   const path made = unfinished(file);
   TRY(files::remove(made));  // of an attempt that a crash ended
   TRY(files::create_new(made));
+  bool is_all_there = false;
   {
     const StoredPages damaged = TRY(StoredPages::open(file));
     Sqlite store = TRY(Sqlite::open(made, std::chrono::seconds(1)));
@@ -47,12 +72,23 @@ Result<> carry_over(const path& file) {
     TRY(make_tables(store));
     TRY(store.run("DELETE FROM app_stats"));
     TRY(carry_rows(damaged, store));
-    TRY(store.change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)",
-                     std::string_view(kMended), times::rfc3339(times::now())));
+    is_all_there = rows && rows == count_rows(store);
+    if (!is_all_there) {
+      TRY(store.change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)",
+                       std::string_view(kMended), times::rfc3339(times::now())));
+    }
   }
   TRY(files::flush(TRY(files::open_regular(made))));
   TRY(files::rename(made, finished(file)));
-  return go_on(file);
+  const path damaged = TRY(put_in_place(file));
+  if (is_all_there) {
+    logging::info("The store is mended: only indexes or free pages were damaged");
+    files::remove(damaged).ignore();
+    files::remove(beside(damaged, "-wal")).ignore();
+  } else {
+    logging::warn("The store is mended; the damaged one is kept as {}", damaged.string());
+  }
+  return {};
 }
 
 /// A failure that is no damage shows again in whatever comes next.
@@ -71,19 +107,6 @@ bool is_damaged(Sqlite& store) {
              "WHERE type = 'table' AND name <> 'file_hash_cache'");
 }
 
-/// A damaged index may lead into a table, and emptying it would then take the table's rows: so all is looked
-/// at before it counts.
-bool made_indexes_anew(Sqlite& store) {
-  const Result<> made = store.in_transaction([&]() -> Result<> {
-    TRY(store.run("REINDEX"));
-    bool is_sound = true;
-    TRY(store.query("PRAGMA integrity_check",
-                    [&](const Row& row) { is_sound = is_sound && row.text(0) == "ok"; }));
-    return is_sound ? Result<>() : error::database("more than an index is damaged");
-  });
-  return made.ok();
-}
-
 /// Before SQLite opens the file: reading it here takes away the locks of this process.
 bool is_trusted(const path& file) {
   const auto pages = StoredPages::open(file);
@@ -93,25 +116,21 @@ bool is_trusted(const path& file) {
 }  // namespace
 
 Result<> go_on(const path& file) {
-  if (!files::exists(finished(file))) return {};
-  TRY(set_aside(file));
-  TRY(files::rename(finished(file), file));
-  return files::flush_folder(file.parent_path());
+  if (files::exists(finished(file))) TRY(put_in_place(file));
+  return {};
 }
 
 Result<Sqlite> open_mended(const path& file, std::chrono::milliseconds busy_time_out) {
+  std::optional<int64_t> rows;
   if (is_trusted(file)) {
     Sqlite store = TRY(Sqlite::open(file, busy_time_out));
     if (!is_damaged(store)) return store;
-    logging::warn("The store is damaged");
-    if (made_indexes_anew(store)) {
-      logging::info("Only indexes were damaged; they are made anew");
-      return store;
-    }
+    rows = count_rows(store);
   }
-  const Result<> carried = carry_over(file);
-  if (!carried.ok()) {
-    logging::error("The damaged store can't be mended: {}", carried.error().message);
+  logging::warn("The store is damaged");
+  const Result<> mended = carry_over(file, rows);
+  if (!mended.ok()) {
+    logging::error("The damaged store can't be mended: {}", mended.error().message);
     files::remove(unfinished(file)).ignore();
   }
   return Sqlite::open(file, busy_time_out);

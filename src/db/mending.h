@@ -15,13 +15,12 @@ inline constexpr const char* kMended = "store_mended";
 /// else looks at the file, which may have no name at this moment.
 Result<> go_on(const std::filesystem::path& file);
 
-/// Opens the store's file for writing, mended where it was damaged: indexes are made anew in place; otherwise
-/// the file is kept as "NAME.damaged-1" (the first free number), and a new one has every row that could still
-/// be read. However the program dies meanwhile, the next start goes on. What is no damage, like a full disk,
-/// a lock or a missing right, is a failure and changes nothing.
+/// Opens the store's file for writing, mended where it was damaged: a new one has every row that can still be
+/// read, and indexes of its own. Unless that is all there was, the damaged one is kept as "NAME.damaged-1"
+/// (the first free number), and kMended tells of it. However the program dies meanwhile, nothing is lost.
 ///
-/// It looks at everything but the cache of file digests, which is the only large table and mends itself. No
-/// other part of the program may have the file open.
+/// A full disk, a lock or a missing right is no damage, and changes nothing. The cache of file digests, the
+/// only large table, isn't looked at: it mends itself. No other part of the program may have the file open.
 Result<Sqlite> open_mended(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out);
 
 }  // namespace db::mending

@@ -122,8 +122,10 @@ void dies_within(int microseconds, const std::function<void()>& work) {
 /// By hand it runs longer, and otherwise: ROUNDS=3000 SEED=7
 TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
   constexpr const char* kSettings = "SELECT key, value FROM settings WHERE rowid = ?1";
-  constexpr const char* kExclusions = "SELECT id, path FROM exclusions WHERE rowid = ?1";
-  constexpr const char* kQuarantined = "SELECT id, original_path FROM quarantine_items WHERE rowid = ?1";
+  constexpr const char* kExclusions = "SELECT id, path FROM exclusions WHERE rowid = ?1 AND kind = 'folder'";
+  constexpr const char* kQuarantined =
+      "SELECT id, original_path FROM quarantine_items "
+      "WHERE rowid = ?1 AND status = 'quarantined' AND size = 7 AND under_way = 'taking'";
   const int seed = number_from("SEED", 1);
   random_.seed(static_cast<unsigned>(seed));
   const fs::path whole = folder_.path() / "whole", logged = folder_.path() / "logged";
@@ -176,6 +178,71 @@ TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
     ASSERT_THAT(exclusions_now, IsSupersetOf(unharmed(exclusions, readable(copy, kExclusions))));
     ASSERT_THAT(quarantined_now, IsSupersetOf(unharmed(quarantined, readable(copy, kQuarantined))));
   }
+}
+
+TEST_F(Mending, LosesNothingWithThePagesThatLeadToOthers) {
+  fill(*open());
+  const auto exclusions = open()->list_exclusions().value().size();
+  // The first page, which says where each table begins, and the table's own first one.
+  std::streamoff first = 0;
+  file()
+      .query("SELECT rootpage FROM sqlite_schema WHERE name = 'exclusions'",
+             [&](const db::Row& row) { first = *row.integer(0); })
+      .value();
+  for (const std::streamoff page : {std::streamoff{1}, first})
+    overwrite(store_file(), (page - 1) * kPage, random_bytes(kPage));
+  const auto store = open();
+  EXPECT_EQ(store->list_exclusions().value().size(), exclusions);
+  EXPECT_EQ(store->get_setting("setting 39").value(), "39" + std::string(30, 'v'));
+  EXPECT_EQ(store->get_quarantine_items().value().size(), 60u);
+  EXPECT_EQ(store->cache_count().value(), 300u);
+  EXPECT_NE(store->setting_or(db::mending::kMended, ""), "");
+}
+
+TEST_F(Mending, ADamagedIndexIsMadeAnewInPlace) {
+  fill(*open());
+  std::streamoff first = 0;
+  file()
+      .query("SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_settings_1'",
+             [&](const db::Row& row) { first = *row.integer(0); })
+      .value();
+  overwrite(store_file(), (first - 1) * kPage + 3000, random_bytes(900));
+  const auto store = open();
+  for (int i = 0; i < 40; ++i)
+    EXPECT_NE(store->get_setting(fmt::format("setting {}", i)).value(), std::nullopt) << i;
+  EXPECT_FALSE(fs::exists(store_file().string() + ".damaged-1"));
+  EXPECT_EQ(store->setting_or(db::mending::kMended, ""), "") << "nothing is missing";
+}
+
+TEST_F(Mending, ADamagedLogOfChangesTakesNothingBack) {
+  const fs::path kept = folder_.path() / "kept";
+  std::string removed;
+  {
+    const auto store = open();
+    removed = store->exclude_folder("/removed").value().id;
+    file().run("PRAGMA wal_checkpoint(TRUNCATE)").value();
+    for (int i = 0; i < 3; ++i) store->set_setting("theme", "dark").value();
+    store->remove_exclusion(removed).value();
+    store->set_setting("last", "x").value();
+    for (const char* ending : {"", "-wal"})
+      fs::copy_file(store_file().string() + ending, kept.string() + ending);
+  }
+  for (const char* ending : {"", "-wal"})
+    fs::copy_file(kept.string() + ending, store_file().string() + ending,
+                  fs::copy_options::overwrite_existing);
+  overwrite(store_file().string() + "-wal", 32 + 24 + 2000, "damage");
+  const auto store = open();
+  EXPECT_TRUE(store->list_exclusions().value().empty());
+  EXPECT_EQ(store->get_setting("last").value(), "x");
+}
+
+TEST_F(Mending, AFullDiskIsNoDamage) {
+  fill(*open());
+  file_steps::fill_disk(true);
+  const auto opened = db::Database::open(folder_.path());
+  file_steps::fill_disk(false);
+  EXPECT_FALSE(fs::exists(store_file().string() + ".damaged-1"));
+  EXPECT_EQ(open()->get_quarantine_items().value().size(), 60u);
 }
 
 }  // namespace
