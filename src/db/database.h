@@ -249,8 +249,6 @@ class Database {
   Result<bool> delete_quarantine_item(std::string_view id);
   /// The items with which this began and did not end: "taking" or "deleting".
   Result<std::vector<QuarantineItem>> quarantine_items_under_way(std::string_view what);
-  /// Whatever became of them.
-  Result<std::unordered_set<std::string>> known_quarantine_ids();
   /// What once was in quarantine and came back.
   Result<std::vector<std::string>> restored_quarantine_ids();
   /// Takes back that an item was restored, in the threat log too.

@@ -86,13 +86,6 @@ Result<bool> Database::delete_quarantine_item(std::string_view id) {
                                  id)) > 0;
 }
 
-Result<std::unordered_set<std::string>> Database::known_quarantine_ids() {
-  std::unordered_set<std::string> ids;
-  TRY(read()->query("SELECT id FROM quarantine_items",
-                    [&](const Row& row) { ids.insert(row.text(0).value_or("")); }));
-  return ids;
-}
-
 Result<std::vector<std::string>> Database::restored_quarantine_ids() {
   return read()->list("SELECT id FROM quarantine_items WHERE status = 'restored'",
                       [](const Row& row) { return row.text(0); });

@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include "base/logging.h"
 #include "db/threat_log.h"
+#include "quarantine/one_decision.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "state/types.h"
@@ -32,10 +35,8 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 
-/// For an item that the store has lost.
-Result<> list_again(const std::string& id, db::Database& store, QuarantineVault& vault) {
-  const QuarantinedFile file = TRY(vault.describe(id));
-  if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
+/// From what the vault knows of it.
+Result<> list_again(const std::string& id, const QuarantinedFile& file, db::Database& store) {
   const FoundThreat found = file.threat.value_or(FoundThreat{"Unknown threat", "high"});
   const std::string at = times::rfc3339(file.sealed_at);
   TRY(store.insert_quarantine_item({.id = id,
@@ -59,19 +60,45 @@ Result<> list_again(const std::string& id, db::Database& store, QuarantineVault&
   return {};
 }
 
+/// Damage inside a text is only seen by its look.
+bool tells_of(const db::QuarantineItem& item, const QuarantinedFile& file) {
+  const auto place = SourceFile::hold(item.original_path);
+  const bool is_its_path = item.original_path == file.path || (place.ok() && place->way_back == file.path);
+  const bool is_its_threat =
+      !file.threat || (item.threat_name == file.threat->name && item.severity == file.threat->severity);
+  return is_its_path && is_its_threat && item.size == file.size;
+}
+
+Result<> settle_list(const std::string& id, const std::vector<db::QuarantineItem>& listed,
+                     db::Database& store, QuarantineVault& vault) {
+  const QuarantinedFile file = TRY(vault.describe(id));
+  const auto item = std::ranges::find(listed, id, &db::QuarantineItem::id);
+  if (item != listed.end()) return tells_of(*item, file) ? Result<>() : list_again(id, file, store);
+  if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
+  // It may be listed still, but under a damaged id.
+  for (const db::QuarantineItem& other : listed) {
+    if (tells_of(other, file) && !TRY(vault.holds(other.id))) TRY(store.delete_quarantine_item(other.id));
+  }
+  return list_again(id, file, store);
+}
+
 void tell(const Result<>& settled, const std::string& path) {
   if (!settled.ok())
     logging::error("Not settled since the last run: {}: {}", path, settled.error().display());
 }
 
-void list_what_the_store_lost(db::Database& store, QuarantineVault& vault) {
+/// Every item of the vault is listed, whatever happened to the store.
+Result<> settle_lists(db::Database& store, QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
   // In this order: whoever takes a file in lists it first, and whoever deletes one forgets it last.
   const std::vector<std::string> held = vault.ids();
-  const auto known = store.known_quarantine_ids();
-  if (!known.ok()) return tell(known.error(), "what is in quarantine");
+  const std::vector<std::string> restored = TRY(store.restored_quarantine_ids());
+  const std::vector<db::QuarantineItem> listed = TRY(store.get_quarantine_items());
   for (const std::string& id : held) {
-    if (!known->contains(id) && vault.has_file(id)) tell(list_again(id, store, vault), id);
+    const bool is_known = std::ranges::count(restored, id) > 0;
+    if (!is_known && vault.has_file(id)) tell(settle_list(id, listed, store, vault), id);
   }
+  return {};
 }
 
 }  // namespace
@@ -87,7 +114,7 @@ Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
     for (const auto& item : taking) tell(settle_taking(item, *store, *vault), item.original_path);
     for (const auto& item : deleting) tell(delete_item(item.id, *store, *vault), item.original_path);
     for (const std::string& id : restored) go_on_restoring(id, *store, *vault);
-    list_what_the_store_lost(*store, *vault);
+    tell(settle_lists(*store, *vault), "the list of the quarantine");
   });
 }
 

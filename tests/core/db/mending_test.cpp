@@ -53,6 +53,17 @@ class Mending : public PrivateStore {
       store.insert_threat({id, "Test", path, "high", "Malware", "2026-01-01T00:00:00Z"}, "usb", "quarantined")
           .value();
     }
+    file()
+        .run(R"(
+      INSERT INTO scan_history (id, scan_type, started_at) VALUES ('s1', 'quick', 't'), ('s2', 'full', 't');
+      INSERT INTO activity_log VALUES ('a1', 'file.deleted', 'done', 1, 'm', 't'), ('a2', 'x', 'x', 0, '', 't');
+      INSERT INTO update_history VALUES ('u1', 'definitions', '1', 'd', 'completed', 't');
+      INSERT INTO usage_hour (hour, in_use_ms) VALUES (495000, 7), (495001, 8);
+      INSERT INTO usage_day (day, in_use_ms, first_use) VALUES ('2026-01-01', 7, 1), ('2026-01-02', 8, 0);
+      INSERT INTO usage_app_day (day, app) VALUES ('2026-01-01', 'a'), ('2026-01-01', 'b');
+      INSERT INTO usage_apps (app, kind) VALUES ('a', 'app'), ('b', 'app');
+      INSERT INTO usage_apps VALUES ('c', 'app', 'n', 'p', 's', 5), ('d', 'app', 'n', 'p', 's', NULL);)")
+        .value();
     std::vector<std::pair<std::string, db::CacheEntry>> cached;
     for (int i = 0; i < 300; ++i)
       cached.push_back(
@@ -70,6 +81,16 @@ class Mending : public PrivateStore {
     std::string bytes(static_cast<std::size_t>(count), '\0');
     if (random(3) > 0) std::ranges::generate(bytes, [&] { return static_cast<char>(random(256)); });
     return bytes;
+  }
+
+  std::streamoff first_page_of(std::string_view name) {
+    std::streamoff first = 0;
+    file()
+        .query(
+            "SELECT rootpage FROM sqlite_schema WHERE name = ?1",
+            [&](const db::Row& row) { first = *row.integer(0); }, name)
+        .value();
+    return first;
   }
 
   /// Whole pages, or a few bytes, or the file's end.
@@ -180,33 +201,42 @@ TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
   }
 }
 
+/// A new table needs rows in fill(): here it shows whether they can be told from those of others.
 TEST_F(Mending, LosesNothingWithThePagesThatLeadToOthers) {
   fill(*open());
-  const auto exclusions = open()->list_exclusions().value().size();
+  const auto rows_of_tables = [&] {
+    std::map<std::string, std::vector<std::string>> rows;
+    db::Sqlite store = file();
+    const auto tables = store.list("SELECT name FROM sqlite_schema WHERE type = 'table'",
+                                   [](const db::Row& row) { return row.text(0); });
+    for (const std::string& table : *tables) {
+      std::string columns;
+      store
+          .query(
+              "SELECT name FROM pragma_table_info(?1)",
+              [&](const db::Row& row) { columns += ", \"" + *row.text(0) + "\""; }, table)
+          .value();
+      rows[table] = store
+                        .list(fmt::format("SELECT json_array(1{}) FROM {} ORDER BY rowid", columns, table),
+                              [](const db::Row& row) { return row.text(0); })
+                        .value();
+    }
+    return rows;
+  };
+  const auto before = rows_of_tables();
+  for (const auto& [table, rows] : before) EXPECT_FALSE(rows.empty()) << table;
   // The first page, which says where each table begins, and the table's own first one.
-  std::streamoff first = 0;
-  file()
-      .query("SELECT rootpage FROM sqlite_schema WHERE name = 'exclusions'",
-             [&](const db::Row& row) { first = *row.integer(0); })
-      .value();
-  for (const std::streamoff page : {std::streamoff{1}, first})
+  for (const std::streamoff page : {std::streamoff{1}, first_page_of("exclusions")})
     overwrite(store_file(), (page - 1) * kPage, random_bytes(kPage));
-  const auto store = open();
-  EXPECT_EQ(store->list_exclusions().value().size(), exclusions);
-  EXPECT_EQ(store->get_setting("setting 39").value(), "39" + std::string(30, 'v'));
-  EXPECT_EQ(store->get_quarantine_items().value().size(), 60u);
-  EXPECT_EQ(store->cache_count().value(), 300u);
-  EXPECT_NE(store->setting_or(db::mending::kMended, ""), "");
+  EXPECT_NE(open()->setting_or(db::mending::kMended, ""), "");
+  file().change("DELETE FROM settings WHERE key = ?1", std::string_view(db::mending::kMended)).value();
+  EXPECT_EQ(rows_of_tables(), before);
 }
 
 TEST_F(Mending, ADamagedIndexIsMadeAnewInPlace) {
   fill(*open());
-  std::streamoff first = 0;
-  file()
-      .query("SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_settings_1'",
-             [&](const db::Row& row) { first = *row.integer(0); })
-      .value();
-  overwrite(store_file(), (first - 1) * kPage + 3000, random_bytes(900));
+  overwrite(store_file(), (first_page_of("sqlite_autoindex_settings_1") - 1) * kPage + 3000,
+            random_bytes(900));
   const auto store = open();
   for (int i = 0; i < 40; ++i)
     EXPECT_NE(store->get_setting(fmt::format("setting {}", i)).value(), std::nullopt) << i;

@@ -401,4 +401,25 @@ TEST_F(Quarantine, WhatTheStoreLostIsListedAgain) {
   EXPECT_EQ(read(lost.file), "bad");
 }
 
+TEST_F(Quarantine, TheListSaysWhatTheVaultSays) {
+  std::vector<std::string> before;
+  for (const char* name : {"a.com", "b.com", "c.com"}) {
+    before.push_back(people_ / name);
+    ASSERT_TRUE(quarantine::quarantine_threat(find(name, "bad"), "realtime", *store_, vault_));
+  }
+  db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))
+      ->run(
+          "UPDATE quarantine_items SET original_path = 'x' WHERE file_name = 'a.com';"
+          "UPDATE quarantine_items SET id = 'x' WHERE file_name = 'b.com';"
+          "DELETE FROM quarantine_items WHERE file_name = 'c.com'")
+      .value();
+  quarantine::settle_interrupted(store_, std::make_shared<quarantine::QuarantineVault>(data_)).value()();
+  std::vector<std::string> listed;
+  for (const auto& item : store_->get_quarantine_items().value()) {
+    listed.push_back(item.original_path);
+    EXPECT_TRUE(vault_.has_file(item.id));
+  }
+  EXPECT_THAT(listed, testing::UnorderedElementsAreArray(before));
+}
+
 }  // namespace
