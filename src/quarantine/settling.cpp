@@ -37,7 +37,10 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
 
 /// From what the vault knows of it.
 Result<> list_again(const std::string& id, const QuarantinedFile& file, db::Database& store) {
-  const FoundThreat found = file.threat.value_or(FoundThreat{"Unknown threat", "high"});
+  const auto logged = TRY(store.find_detection(id));
+  const FoundThreat in_log =
+      logged ? FoundThreat{logged->name, logged->severity} : FoundThreat{"Unknown threat", "high"};
+  const FoundThreat found = file.threat.value_or(in_log);
   const std::string at = times::rfc3339(file.sealed_at);
   TRY(store.insert_quarantine_item({.id = id,
                                     .file_name = file.path.filename(),
@@ -46,7 +49,7 @@ Result<> list_again(const std::string& id, const QuarantinedFile& file, db::Data
                                     .severity = found.severity,
                                     .quarantined_at = at,
                                     .size = file.size}));
-  if (!TRY(store.find_detection(id))) {
+  if (!logged) {
     const types::ThreatInfo threat{.id = id,
                                    .name = found.name,
                                    .path = file.path,
@@ -60,13 +63,14 @@ Result<> list_again(const std::string& id, const QuarantinedFile& file, db::Data
   return {};
 }
 
-/// Damage inside a text is only seen by its look.
+/// Damage inside a text shows only in this.
 bool tells_of(const db::QuarantineItem& item, const QuarantinedFile& file) {
-  const auto place = SourceFile::hold(item.original_path);
-  const bool is_its_path = item.original_path == file.path || (place.ok() && place->way_back == file.path);
   const bool is_its_threat =
       !file.threat || (item.threat_name == file.threat->name && item.severity == file.threat->severity);
-  return is_its_path && is_its_threat && item.size == file.size;
+  if (!is_its_threat || item.size != file.size) return false;
+  if (item.original_path == file.path) return true;
+  const auto place = SourceFile::hold(item.original_path);
+  return place.ok() && place->way_back == file.path;
 }
 
 Result<> settle_list(const std::string& id, const std::vector<db::QuarantineItem>& listed,
@@ -77,7 +81,8 @@ Result<> settle_list(const std::string& id, const std::vector<db::QuarantineItem
   if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
   // It may be listed still, but under a damaged id.
   for (const db::QuarantineItem& other : listed) {
-    if (tells_of(other, file) && !TRY(vault.holds(other.id))) TRY(store.delete_quarantine_item(other.id));
+    const bool has_its_path = other.original_path == file.path;
+    if (has_its_path && !TRY(vault.holds(other.id))) TRY(store.delete_quarantine_item(other.id));
   }
   return list_again(id, file, store);
 }

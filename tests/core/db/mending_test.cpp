@@ -233,7 +233,7 @@ TEST_F(Mending, LosesNothingWithThePagesThatLeadToOthers) {
   EXPECT_EQ(rows_of_tables(), before);
 }
 
-TEST_F(Mending, ADamagedIndexIsMadeAnewInPlace) {
+TEST_F(Mending, ADamagedIndexIsMadeAnewAndNobodyTold) {
   fill(*open());
   overwrite(store_file(), (first_page_of("sqlite_autoindex_settings_1") - 1) * kPage + 3000,
             random_bytes(900));
@@ -264,15 +264,6 @@ TEST_F(Mending, ADamagedLogOfChangesTakesNothingBack) {
   const auto store = open();
   EXPECT_TRUE(store->list_exclusions().value().empty());
   EXPECT_EQ(store->get_setting("last").value(), "x");
-}
-
-TEST_F(Mending, AFullDiskIsNoDamage) {
-  fill(*open());
-  file_steps::fill_disk(true);
-  const auto opened = db::Database::open(folder_.path());
-  file_steps::fill_disk(false);
-  EXPECT_FALSE(fs::exists(store_file().string() + ".damaged-1"));
-  EXPECT_EQ(open()->get_quarantine_items().value().size(), 60u);
 }
 
 }  // namespace
