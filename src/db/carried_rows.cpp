@@ -67,13 +67,14 @@ std::optional<int> distance(const StoredRow& row, const Table& table) {
     const Column& column = table.columns[i];
     const bool is_missing = i >= row.values.size();  // the column was added later
     const bool is_empty = is_missing || std::holds_alternative<std::nullptr_t>(row.values[i]);
-    if (column.is_row_number
-            ? !is_empty
-            : !is_empty && column.is_number == std::holds_alternative<std::string>(row.values[i]))
-      return std::nullopt;
-    if (!is_empty || column.is_row_number) continue;
-    if (!column.may_be_empty && !(is_missing && column.has_default)) return std::nullopt;
-    if (is_missing || column.has_default) ++distance;
+    if (column.is_row_number) {
+      if (!is_empty) return std::nullopt;
+    } else if (!is_empty) {
+      if (std::holds_alternative<int64_t>(row.values[i]) != column.is_number) return std::nullopt;
+    } else {
+      if (!column.may_be_empty && !(is_missing && column.has_default)) return std::nullopt;
+      if (is_missing || column.has_default) ++distance;
+    }
   }
   return distance;
 }
@@ -91,15 +92,16 @@ std::optional<std::size_t> table_of(const StoredRow& row, const std::vector<Tabl
   return nearest;
 }
 
-/// For rows with this many values.
+/// For rows with this many values. The later row of a key stays; a number of its own may be refused.
 std::string insertion(const Table& table, std::size_t count) {
+  const bool has_number = table.columns.front().is_row_number;
   std::string names = "rowid", values = "?1";
-  for (std::size_t i = 0; i < count; ++i) {
-    if (table.columns[i].is_row_number) continue;
+  for (std::size_t i = has_number ? 1 : 0; i < count; ++i) {
     names += fmt::format(", \"{}\"", table.columns[i].name);
     values += ", ?";
   }
-  return fmt::format("INSERT OR IGNORE INTO {} ({}) VALUES ({})", table.name, names, values);
+  return fmt::format("INSERT OR {} INTO {} ({}) VALUES ({})", has_number ? "IGNORE" : "REPLACE", table.name,
+                     names, values);
 }
 
 std::vector<Place> find_rows(const StoredPages& damaged, const std::vector<Table>& tables) {
@@ -114,26 +116,26 @@ std::vector<Place> find_rows(const StoredPages& damaged, const std::vector<Table
   return found;
 }
 
-/// The newest first, and in the order of before: it tells which of them is newer.
+/// In the order of before, which tells what is newer, but with numbers that leave no gap: a damaged one could
+/// be the highest that there is.
 Result<> carry(std::span<const Place> rows, const Table& table, const StoredPages& damaged, Sqlite& into) {
   std::optional<Sqlite::RepeatedChange> insert;
   std::size_t count = 0;
   std::vector<StoredRow> on_page;
   uint32_t page = 0;
-  for (std::size_t left = rows.size(); left > 0; --left) {
-    const Place& place = rows[left - 1];
+  int64_t number = 0;
+  for (const Place& place : rows) {
     if (place.page != page) on_page = rows_on(damaged, place.page);
     page = place.page;
-    if (place.on_page >= on_page.size()) continue;  // a failing disk gave it once and not again
-    const StoredRow& row = on_page[place.on_page];
-    if (!insert || row.values.size() != count) {
-      count = row.values.size();
+    const bool is_there = place.on_page < on_page.size() && distance(on_page[place.on_page], table);
+    if (!is_there) continue;  // a failing disk gave it once and not again
+    std::vector<AnyValue> values = on_page[place.on_page].values;
+    if (!insert || values.size() != count) {
+      count = values.size();
       insert = TRY(into.prepare_change(insertion(table, count)));
     }
-    const bool has_number = table.columns.front().is_row_number;
-    std::vector<AnyValue> values = row.values;
-    if (has_number) values.front() = row.number;
-    else values.insert(values.begin(), static_cast<int64_t>(left));
+    if (table.columns.front().is_row_number) values.front() = place.number;
+    else values.insert(values.begin(), ++number);
     TRY(insert->run(values));
   }
   return {};

@@ -1,7 +1,7 @@
 #include "db/stored_pages.h"
 
+#include <algorithm>
 #include <bit>
-#include <optional>
 #include <vector>
 
 namespace db {
@@ -66,8 +66,30 @@ struct Frame {
   uint32_t page = 0;
   /// How many pages the store has after it, where a change ends here; 0 elsewhere.
   uint32_t count_after = 0;
+  /// Where in the log.
   uint64_t content = 0;
+  /// Whether it is as it was written behind the one before.
+  bool follows = false;
+
+  bool ends_change() const { return count_after > 0; }
 };
+
+/// Without those from before the log began anew, which have other marks.
+std::vector<Frame> read_frames(const OpenFile& log, Checksum sum, bool highest_first, uint32_t page_size,
+                               std::string_view marks) {
+  std::vector<Frame> frames;
+  for (uint64_t offset = kLogHead;; offset += kFrameHead + page_size) {
+    const std::string bytes = read_at(log, offset, kFrameHead + page_size);
+    if (bytes.size() < kFrameHead + page_size) return frames;
+    if (bytes.compare(8, 8, marks) == 0) {
+      sum.add(std::string_view(bytes).substr(0, 8), highest_first);
+      sum.add(std::string_view(bytes).substr(kFrameHead), highest_first);
+      const bool follows = sum == Checksum::at(bytes, 16);
+      frames.push_back({number_at(bytes, 0), number_at(bytes, 4), offset + kFrameHead, follows});
+    }
+    sum = Checksum::at(bytes, 16);
+  }
+}
 
 }  // namespace
 
@@ -83,50 +105,38 @@ Result<StoredPages> StoredPages::open(const std::filesystem::path& file) {
   StoredPages pages(TRY(files::open_regular(file)), files::open_regular(log).value_or(OpenFile()));
   const std::string head = read_at(pages.file_, 0, kFileHead);
   if (is_sound_head(head)) pages.page_size_ = page_size_in(head);
-  pages.read_log();
-  if (pages.in_log_.empty())
-    pages.count_ = static_cast<uint32_t>(TRY(files::facts(pages.file_)).size / pages.page_size_);
+  pages.read_log(TRY(files::facts(pages.file_)).size);
   return pages;
 }
 
-void StoredPages::read_log() {
+void StoredPages::read_log(uint64_t size_of_file) {
   const std::string head = read_at(log_, 0, kLogHead);
-  if (head.size() < kLogHead) return;
-  const uint32_t magic = number_at(head, 0);
-  const bool highest_first = (magic & 1) != 0;
-  Checksum sum;
-  sum.add(std::string_view(head).substr(0, 24), highest_first);
-  bool is_whole = (magic & ~1u) == 0x377f0682 && sum == Checksum::at(head, 24);
-  if (is_whole) page_size_ = number_at(head, 8);
-  // What the log held before it began anew has other marks. They are in its head, too.
-  const std::string marks = is_whole ? head.substr(16, 8) : read_at(log_, kLogHead + 8, 8);
-
   std::vector<Frame> frames;
-  std::size_t taken_by_sqlite = 0, changed = 0;
-  bool ended_behind_damage = !is_whole;
-  for (uint64_t offset = kLogHead;; offset += kFrameHead + page_size_) {
-    const std::string bytes = read_at(log_, offset, kFrameHead + page_size_);
-    if (bytes.size() < kFrameHead + page_size_) break;
-    const bool is_of_this_log = bytes.compare(8, 8, marks) == 0;
-    bool follows = false;
-    if (is_of_this_log) {
-      sum.add(std::string_view(bytes).substr(0, 8), highest_first);
-      sum.add(std::string_view(bytes).substr(kFrameHead), highest_first);
-      follows = sum == Checksum::at(bytes, 16);
-      frames.push_back({number_at(bytes, 0), number_at(bytes, 4), offset + kFrameHead});
-    }
-    sum = Checksum::at(bytes, 16);
-    // A change that a power cut broke off is the last one: nobody wrote behind it before it was safe.
-    has_lost_changes_ = has_lost_changes_ || (follows && ended_behind_damage);
-    is_whole = is_whole && follows;
-    if (!is_of_this_log || frames.back().count_after == 0) continue;
-    changed = frames.size();
-    if (is_whole) taken_by_sqlite = changed;
-    else ended_behind_damage = true;
+  if (head.size() == kLogHead) {
+    const uint32_t magic = number_at(head, 0);
+    const bool highest_first = (magic & 1) != 0;
+    Checksum sum;
+    sum.add(std::string_view(head).substr(0, 24), highest_first);
+    const bool is_sound = (magic & ~1u) == 0x377f0682 && sum == Checksum::at(head, 24);
+    if (is_sound) page_size_ = number_at(head, 8);
+    const std::string marks = is_sound ? head.substr(16, 8) : read_at(log_, kLogHead + 8, 8);
+    frames = read_frames(log_, sum, highest_first, page_size_, marks);
   }
-  frames.resize(has_lost_changes_ ? changed : taken_by_sqlite);
-  for (const Frame& frame : frames) in_log_[frame.page] = frame.content;
-  if (!frames.empty()) count_ = frames.back().count_after;
+  // SQLite takes the changes before the first damaged page. What a power cut broke off is the last one, since
+  // nobody writes behind a change before it is safe: more behind it means that a page was damaged later.
+  auto end = std::ranges::find(frames, false, &Frame::follows);
+  const auto end_of_damaged =
+      std::find_if(end, frames.end(), [](const Frame& frame) { return frame.ends_change(); });
+  has_lost_changes_ =
+      end_of_damaged != frames.end() &&
+      std::any_of(end_of_damaged + 1, frames.end(), [](const Frame& frame) { return frame.follows; });
+  if (has_lost_changes_) end = frames.end();
+  while (end != frames.begin() && !std::prev(end)->ends_change()) --end;
+  for (auto frame = frames.begin(); frame != end; ++frame) in_log_[frame->page] = frame->content;
+
+  const uint64_t most = size_of_file / page_size_ + in_log_.size();
+  const uint64_t count = end == frames.begin() ? most : std::prev(end)->count_after;
+  count_ = static_cast<uint32_t>(std::min(count, most));
 }
 
 bool StoredPages::are_trusted() const {

@@ -32,7 +32,7 @@ class StoredPages {
 
  private:
   StoredPages(OpenFile file, OpenFile log) : file_(std::move(file)), log_(std::move(log)) {}
-  void read_log();
+  void read_log(uint64_t size_of_file);
 
   OpenFile file_, log_;
   uint32_t page_size_ = 4096;

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { closeSync, cpSync, openSync, readFileSync, readdirSync, rmSync, statSync, writeSync } from "node:fs";
+import { closeSync, cpSync, openSync, readFileSync, readdirSync, rmSync, statSync, truncateSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
@@ -83,10 +83,13 @@ test("no damaged file of ours keeps protection from starting", async (t) => {
   for (const entry of readdirSync(dataFolder(home), { recursive: true, withFileTypes: true })) {
     if (!entry.isFile()) continue;
     const path = join(entry.path, entry.name);
-    overwrite(path, 0, Buffer.alloc(Math.min(statSync(path).size, 5000), 0xff));
-    driver = new Driver(home, noCloud);
-    assert.deepEqual(await driver.started(), { ready: true }, path);
-    assert.equal((await driver.result("get_protection_status")).real_time_protection, true, path);
-    await driver.end();
+    for (const left of [statSync(path).size, 0]) {
+      truncateSync(path, left);
+      overwrite(path, 0, Buffer.alloc(Math.min(left, 5000), 0xff));
+      driver = new Driver(home, noCloud);
+      assert.deepEqual(await driver.started(), { ready: true }, path);
+      assert.equal((await driver.result("get_protection_status")).real_time_protection, true, path);
+      await driver.end();
+    }
   }
 });
