@@ -94,15 +94,15 @@ class Mending : public PrivateStore {
   }
 
   /// Whole pages, or a few bytes, or the file's end.
-  void damage() {
-    const auto size = static_cast<int>(fs::file_size(store_file()));
+  void damage(const fs::path& file) {
+    const auto size = static_cast<int>(fs::file_size(file));
     const int pages = size / kPage;
     for (int left = random(4) == 0 ? 1 + random(pages) : 1; left > 0; --left) {
       const std::streamoff page = kPage * (random(6) == 0 ? 0 : random(pages));
-      if (random(2) == 0) overwrite(store_file(), page, random_bytes(kPage));
-      else overwrite(store_file(), page + random(kPage - 64), random_bytes(1 + random(64)));
+      if (random(2) == 0) overwrite(file, page, random_bytes(kPage));
+      else overwrite(file, page + random(kPage - 64), random_bytes(1 + random(64)));
     }
-    if (random(20) == 0) fs::resize_file(store_file(), static_cast<std::uintmax_t>(random(size)));
+    if (random(20) == 0) fs::resize_file(file, static_cast<std::uintmax_t>(random(size)));
   }
 
   /// What SQLite can read, row by row, of a file as it stands.
@@ -173,7 +173,8 @@ TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
     const bool has_log = random(2) == 0;
     fs::copy_file(has_log ? logged : whole, store_file());
     if (has_log) fs::copy_file(logged.string() + "-wal", store_file().string() + "-wal");
-    damage();
+    const bool damages_log = has_log && random(3) == 0;
+    damage(damages_log ? store_file().string() + "-wal" : store_file().string());
     for (const char* ending : {"", "-wal"}) {
       std::error_code none;
       fs::copy_file(store_file().string() + ending, (copy / "quelvane.db").string() + ending, none);
@@ -194,6 +195,8 @@ TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
     for (const auto& item : store.get_quarantine_items().value())
       quarantined_now[item.id] = item.original_path;
     for (const std::string& id : removed_) ASSERT_FALSE(exclusions_now.contains(id)) << id;
+    // An older state of a page that was damaged in the log could bring back what was removed since.
+    if (damages_log) continue;
     ASSERT_THAT(store.get_all_settings().value(),
                 IsSupersetOf(unharmed(settings, readable(copy, kSettings))));
     ASSERT_THAT(exclusions_now, IsSupersetOf(unharmed(exclusions, readable(copy, kExclusions))));
