@@ -53,9 +53,9 @@ void Notifier::tell_mended_store() {
   const auto mended = mended_.recall();
   if (!mended.ok() || mended->value_or("").empty()) return;
   if (show_({.title = "Quelvane repaired its own records",
-             .body = "Some were damaged, perhaps by a power cut or a failing disk. You are protected as "
-                     "before. A few "
-                     "settings, exclusions or past results may be missing, so please look them through.",
+             .body =
+                 "Some were damaged, perhaps by a power cut or a failing disk. You are protected, but a few "
+                 "settings, exclusions or past results may be missing. Please look them through.",
              .page = "/settings"}))
     mended_.remember("");
 }
