@@ -7,6 +7,7 @@
 #include "base/logging.h"
 #include "base/shown_name.h"
 #include "base/text.h"
+#include "db/mending.h"
 #include "findings/detections.h"
 #include "fleet/console_changes.h"
 
@@ -37,6 +38,7 @@ Notifier::Notifier(std::shared_ptr<db::Database> store, std::shared_ptr<protecti
       show_(std::move(show)),
       forwarded_(store_, "alerts_forwarded"),
       console_told_(store_, "console_changes_told"),
+      mended_(store_, db::mending::kMended),
       seen_(store_) {}
 
 void Notifier::look(times::Time now) {
@@ -44,6 +46,18 @@ void Notifier::look(times::Time now) {
   if (delegated) forward_own_alerts(now);
   tell_console_changes(delegated);
   tell_findings(delegated, now);
+  tell_mended_store();
+}
+
+void Notifier::tell_mended_store() {
+  const auto mended = mended_.recall();
+  if (!mended.ok() || mended->value_or("").empty()) return;
+  if (show_({.title = "Quelvane repaired its own records",
+             .body =
+                 "Some were damaged, perhaps by a power cut or a failing disk. You are protected, but a few "
+                 "settings, exclusions or past results may be missing. Please look them through.",
+             .page = "/settings"}))
+    mended_.remember("");
 }
 
 void Notifier::forward_own_alerts(times::Time now) {

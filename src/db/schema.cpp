@@ -1,3 +1,5 @@
+#include "db/schema.h"
+
 #include "base/logging.h"
 #include "db/database.h"
 
@@ -5,7 +7,8 @@ namespace db {
 
 namespace {
 
-/// The file stores no version: each start looks what is missing and adds it.
+/// The file stores no version: each start looks what is missing and adds it, a column always behind the
+/// others.
 constexpr const char* kTables = R"(
 CREATE TABLE IF NOT EXISTS scan_history (
   id TEXT PRIMARY KEY,
@@ -157,7 +160,7 @@ Result<> ensure_column(Sqlite& writer, const AddedColumn& added) {
 
 }  // namespace
 
-Result<> Database::run_migrations(Sqlite& writer) {
+Result<> make_tables(Sqlite& writer) {
   TRY(writer.run(kTables));
   for (const AddedColumn& added : std::initializer_list<AddedColumn>{
            {"file_hash_cache", "md5", "TEXT"},
@@ -172,9 +175,12 @@ Result<> Database::run_migrations(Sqlite& writer) {
     TRY(ensure_column(writer, added));
   }
   TRY(writer.run(kIndexes));
-  TRY(clean_up_after_earlier_versions(writer));
-  TRY(writer.run(kUsageTables));
-  return {};
+  return writer.run(kUsageTables);
+}
+
+Result<> Database::run_migrations(Sqlite& writer) {
+  TRY(make_tables(writer));
+  return clean_up_after_earlier_versions(writer);
 }
 
 }  // namespace db

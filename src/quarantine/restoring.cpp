@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cerrno>
-#include <mutex>
 
 #include "base/logging.h"
 #include "db/exclusions.h"
+#include "quarantine/one_decision.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/vault_failure.h"
@@ -13,9 +13,6 @@ namespace quarantine {
 namespace {
 
 constexpr std::string_view kWriting = "Failed to write restored file";
-
-/// One decision about what is in quarantine at a time, whoever takes it.
-std::mutex one_decision;
 
 /// Where a file comes back to: a name in its old folder, which is held.
 struct Place {

@@ -54,7 +54,8 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   TRY(store.insert_quarantine_item(item));
   Result<> moved = store.insert_threat(threat, std::string(source), db::actions::kQuarantined);
   if (moved.ok()) {
-    const auto taken = vault.quarantine_verified(file, threat.id, found.sha256);
+    const auto taken =
+        vault.quarantine_verified(file, threat.id, found.sha256, FoundThreat{threat.name, threat.severity});
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "base/files.h"
 #include "db/activity.h"
 #include "db/exclusions.h"
 #include "db/file_hash_cache.h"
@@ -85,11 +86,14 @@ TEST_F(Store, RemovesTheReportsThatEachScanRepeated) {
   EXPECT_THAT(ids(), testing::SizeIs(8)) << "once";
 }
 
-TEST_F(Store, AFileThatIsNoDatabaseIsRefusedAndKept) {
-  std::ofstream(folder_.path() / "quelvane.db") << "these are somebody's notes, and no database at all";
-  const auto opened = db::Database::open(folder_.path());
-  ASSERT_FALSE(opened.ok());
-  EXPECT_EQ(opened.error().display(), "Database error: file is not a database");
+TEST_F(Store, AFileThatIsNoDatabaseIsKeptBesideTheNewOne) {
+  const std::string notes = "these are somebody's notes, and no database at all";
+  for (const char* kept : {"quelvane.db.damaged-1", "quelvane.db.damaged-2"}) {
+    std::filesystem::remove(folder_.path() / "quelvane.db-wal");
+    std::ofstream(folder_.path() / "quelvane.db") << notes;
+    EXPECT_TRUE(open()->set_setting("theme", "dark").ok());
+    EXPECT_EQ(files::read(folder_.path() / kept, 100).value(), notes);
+  }
 }
 
 TEST_F(Store, OnlyItsOwnerMayReadItsFiles) {
