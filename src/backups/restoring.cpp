@@ -33,7 +33,7 @@ Result<FilePlace> place_of(const std::filesystem::path& path) {
   return explain(is_for_links ? "Nothing was restored" : "Failed to create restore directory", place.error());
 }
 
-/// Always the same for one file, so that its next restore removes what a crash left. Every disk has room for
+/// Always the same for one file, so that what a crash left is found again. Every disk has room for
 /// such a name.
 std::string unfinished_name(const std::string& name) {
   return fmt::format(".{}.restoring", hasher::sha256_bytes(name).substr(0, 16));
@@ -91,7 +91,9 @@ bool is_fixed_in_place(const AppError& failure) {
 /// was closed to it.
 Result<OpenFile> open_in_place(const FilePlace& file, const files::Facts& before, const Restore& restore) {
   constexpr uint32_t kEverybodyReads = 0004;
-  if (platform::is_another_accounts(before.owner) && (restore.rights.mode & kEverybodyReads) == 0)
+  const bool is_new_owner = before.owner != restore.rights.owner;
+  if (platform::is_another_accounts(before.owner) && is_new_owner &&
+      (restore.rights.mode & kEverybodyReads) == 0)
     return error::config("It belongs to another account now, so nothing was restored.");
   OpenFile target = TRY(files::open_to_write_over(file.path()));
   if (TRY(files::facts(target)) != before) return has_changed();
@@ -113,6 +115,11 @@ Result<RestoreOutcome> write_over(const OpenFile& target, const Restore& restore
 }
 
 }  // namespace
+
+Result<> remove_unfinished_restore(const std::filesystem::path& path) {
+  const FilePlace file = TRY(platform::find_place(path));
+  return files::remove(file.folder.at(unfinished_name(file.name)));
+}
 
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current) {
