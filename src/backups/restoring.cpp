@@ -53,6 +53,37 @@ std::optional<platform::FileRights> own_rights(const FilePlace& file, const Open
   return is_own ? std::move(rights).optional() : std::nullopt;
 }
 
+/// Whether it is the same file with the same content. Its other facts change with its name.
+bool is_same(const files::Facts& a, const files::Facts& b) {
+  return a.identity == b.identity && a.size == b.size && a.modified == b.modified;
+}
+
+/// Puts the finished file where the one from `before` stands. That comes out in the same step, and only then
+/// is it certain what it was: what somebody saved there in the last instant goes back. What is left under the
+/// finished file's name nobody needs.
+Result<> take_place(const std::filesystem::path& finished, const std::filesystem::path& place,
+                    const files::Facts& before) {
+  constexpr int kMostSaves = 100;  // within the few instants that this takes
+  files::Facts expected = before, put = TRY(files::facts(finished, files::Links::Refuse));
+  for (int saves = 0; saves < kMostSaves; ++saves) {
+    const Result<> done = files::exchange(finished, place);
+    if (!done.ok() && done.error().system_error == EINVAL) return files::rename(finished, place);
+    if (!done.ok() && !files::is_gone(done.error())) return done;
+    if (!done.ok()) {  // the file was deleted, so none comes out
+      const Result<> alone = files::rename_new(finished, place);
+      if (!alone.ok() && alone.error().system_error == EEXIST) continue;
+      return alone.ok() && saves > 0 ? has_changed() : alone;
+    }
+    const files::Facts out = TRY(files::facts(finished, files::Links::Refuse));
+    if (is_same(out, expected)) {
+      files::remove(finished).ignore();  // else the file's next restore does it
+      return saves > 0 ? has_changed() : Result<>();
+    }
+    expected = std::exchange(put, out);
+  }
+  return has_changed();
+}
+
 /// Puts a new file in its place. `before` is what was known of the file when it was kept; nothing when there
 /// was none.
 Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& before,
@@ -70,7 +101,7 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
     platform::give_rights(rights.value_or(restore.rights), target);
     TRY(files::flush(target));
     if (facts_of(file) != before) return has_changed();
-    return before ? files::rename(unfinished, place) : files::rename_new(unfinished, place);
+    return before ? take_place(unfinished, place, *before) : files::rename_new(unfinished, place);
   };
   const Result<> done = put();
   if (!done.ok()) {

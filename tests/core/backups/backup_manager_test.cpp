@@ -303,7 +303,7 @@ TEST_F(LocalBackups, AFileThatChangesMeanwhileIsNeitherMixedNorLost) {
       while (manager_.all_versions().size() > 1)
         manager_.delete_backup(file_, manager_.all_versions().back().version).value();
     }
-    EXPECT_LE(lost, restores ? 1 : 0);  // between the last look and the new name there is one instant
+    EXPECT_EQ(lost, 0);
   }
 }
 
