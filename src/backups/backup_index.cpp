@@ -29,6 +29,18 @@ bool is_copys_name(std::string_view name) {
   return name.starts_with('v') && end != std::string_view::npos && end > 1 && name[end] == '_';
 }
 
+/// Every copy, whether a list names it or not.
+std::vector<std::filesystem::path> copies_in(const std::filesystem::path& all) {
+  std::vector<std::filesystem::path> copies;
+  for (const auto& folder : FolderEntries(all)) {
+    std::error_code unknown;
+    if (!std::filesystem::is_directory(folder.symlink_status(unknown))) continue;
+    for (const auto& copy : FolderEntries(folder.path()))
+      if (is_copys_name(copy.path().filename().native())) copies.push_back(copy.path());
+  }
+  return copies;
+}
+
 Result<BackupList> read_list(const std::filesystem::path& file) {
   return record::read<BackupList>(TRY(files::read(file, kLargestList)));
 }
@@ -54,11 +66,11 @@ std::filesystem::path BackupIndex::place_of(const std::string& original_path, ui
 BackupList BackupIndex::read() {
   Result<BackupList> found = read_list(file_);
   if (!found.ok()) {
-    is_unreadable_ = !files::is_gone(found.error());
+    is_unreadable_ = !files::is_gone(found.error()) || !copies_in(folder_).empty();
     if (is_unreadable_) logging::warn("The list of backups can't be read: {}", found.error().message);
     return {};
   }
-  was_read_ = true;
+  is_there_ = true;
   for (auto& [path, versions] : *found) {
     for (BackupEntry& entry : versions) {
       // What the list says of places is not trusted: deleting a version would delete any file.
@@ -75,27 +87,25 @@ BackupList BackupIndex::read() {
 }
 
 void BackupIndex::remove_unlisted(const BackupList& list) const {
-  if (!was_read_ || has_set_aside()) return;
+  if (!is_there_ || has_set_aside()) return;
   std::set<std::filesystem::path> listed;
   for (const auto& [path, versions] : list)
     for (const BackupEntry& entry : versions) listed.insert(entry.backup_path);
-  for (const auto& folder : FolderEntries(folder_)) {
-    std::error_code unknown;
-    if (!std::filesystem::is_directory(folder.symlink_status(unknown))) continue;
-    for (const auto& copy : FolderEntries(folder.path())) {
-      if (is_copys_name(copy.path().filename().native()) && !listed.contains(copy.path()))
-        files::remove(copy.path()).ignore();  // the next start tries again
-    }
-  }
+  for (const std::filesystem::path& copy : copies_in(folder_))
+    if (!listed.contains(copy)) files::remove(copy).ignore();  // the next start tries again
 }
 
 Result<> BackupIndex::write(const BackupList& list) {
+  // For one that is gone an empty one is set aside: the next start must not take this one for all there was.
+  if (is_unreadable_ && !files::exists(file_)) TRY(files::write_new(file_, ""));
   for (int number = 1; is_unreadable_; ++number) {
     const Result<> aside = files::rename_new(file_, folder_ / fmt::format("{}{}).json", kSetAside, number));
     is_unreadable_ = !aside.ok() && !files::is_gone(aside.error());
     if (is_unreadable_ && aside.error().system_error != EEXIST) return aside;
   }
-  return files::replace(file_, json::write_indented(record::to_json(list)));
+  TRY(files::replace(file_, json::write_indented(record::to_json(list))));
+  is_there_ = true;
+  return {};
 }
 
 }  // namespace backups

@@ -6,6 +6,7 @@
 #include "backups/restoring.h"
 #include "base/ids.h"
 #include "base/logging.h"
+#include "platform/accounts.h"
 
 namespace backups {
 
@@ -15,6 +16,7 @@ namespace fs = std::filesystem;
 
 constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
 constexpr std::size_t kPiece = 256 * 1024;
+constexpr uint64_t kLongestPath = 64 * 1024;
 constexpr std::string_view kBackingUp = "Failed to backup file";
 
 uint64_t total_size(const BackupList& list) {
@@ -29,15 +31,16 @@ Result<> write_content(const OpenFile& source, const files::Facts& facts, const 
                         [&](std::string_view piece) { return files::write_all(target, piece); });
 }
 
-/// Gives the size. It has the rights of the file, for when that one is gone; we must be able to read it.
-Result<uint64_t> make_copy(const fs::path& file, const fs::path& copy_path) {
+/// Gives what was copied. The copy has the rights of the file, for when that one is gone; we must be able to
+/// read it.
+Result<files::Facts> make_copy(const fs::path& file, const fs::path& copy_path) {
   const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
   const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
   platform::give_rights(TRY(platform::rights_of(source)), copy);
   files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
-  return facts.size;
+  return facts;
 }
 
 AppError no_backup() { return error::config("No backup found for this file"); }
@@ -88,9 +91,14 @@ struct BackupManager::Changes {
 };
 
 BackupManager::BackupManager(const fs::path& data_folder)
-    : folder_(data_folder / "ransomware_backups"), index_(folder_), list_(index_.read()) {
+    : folder_(data_folder / "ransomware_backups"),
+      restoring_(folder_ / "restoring.txt"),
+      index_(folder_),
+      list_(index_.read()) {
   files::remove_unfinished(folder_);
   index_.remove_unlisted(list_);
+  const Result<std::string> restoring = files::read(restoring_, kLongestPath);
+  if (restoring.ok() && remove_unfinished_restore(*restoring).ok()) files::remove(restoring_).ignore();
 }
 
 Result<BackupEntry> BackupManager::add(Changes& changes, const std::string& path,
@@ -108,22 +116,23 @@ Result<BackupEntry> BackupManager::add(Changes& changes, const std::string& path
     TRY(explain("Failed to create version dir", files::create_private_folder(folder)));
   changes.copies.push_back(
       {folder_ / (ids::uuid().substr(0, 8) + ".new"), place});  // for remove_unfinished()
-  const Result<uint64_t> size = make_copy(file.path(), changes.copies.back().now);
-  if (!size.ok()) {
+  const Result<files::Facts> copied = make_copy(file.path(), changes.copies.back().now);
+  if (!copied.ok()) {
     files::remove(changes.copies.back().now).ignore();
     changes.copies.pop_back();
-    return explain(kBackingUp, size.error());
+    return explain(kBackingUp, copied.error());
   }
 
   const std::string name = name_of(path);
   BackupEntry entry{.original_path = path,
                     .backup_path = place,
                     .file_name = name.empty() ? "unknown" : name,
-                    .size_bytes = *size,
+                    .size_bytes = copied->size,
                     .backed_up_at = times::rfc3339(times::now()),
                     .version = version};
+  if (platform::is_another_accounts(copied->owner)) entry.owner = copied->owner;
   changes.list[path].push_back(entry);
-  changes.size += *size;
+  changes.size += copied->size;
   return entry;
 }
 
@@ -145,6 +154,7 @@ Result<> BackupManager::put_in_place(Changes& changes) const {
 
 Result<> BackupManager::make(Changes& changes) {
   if (changes.copies.empty() && changes.dropped.empty()) return {};
+  if (!index_.is_there()) TRY(explain(kBackingUp, index_.write(list_)));
   TRY(explain(kBackingUp, put_in_place(changes)));
   TRY(explain(kBackingUp, index_.write(changes.list)));
   changes.copies.clear();
@@ -211,6 +221,8 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
   const Result<OpenFile> found = open_copy();
   if (!found.ok()) return error::config("Backup file is missing");
 
+  platform::FileRights rights = TRY(platform::rights_of(*found));
+  if (chosen->owner) rights.owner = chosen->owner;
   const Restore restore{
       .version = chosen->version,
       .find_held = [&](const platform::FilePlace& now) -> Result<std::optional<uint32_t>> {
@@ -232,8 +244,11 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
         const OpenFile copy = TRY(open_copy());
         return write_content(copy, TRY(files::facts(copy)), target);
       },
-      .rights = TRY(platform::rights_of(*found))};
-  RestoreOutcome outcome = TRY(restore_over(path, restore, keep_current));
+      .rights = std::move(rights)};
+  files::replace(restoring_, path).ignore();  // else the file's next restore removes what a crash left
+  Result<RestoreOutcome> restored = restore_over(path, restore, keep_current);
+  files::remove(restoring_).ignore();
+  RestoreOutcome outcome = TRY(std::move(restored));
   // Only now, as what is in its place may still have been refused.
   if (outcome.kept_new && !outcome.could_not_keep) outcome.removed = make_room(path, chosen->version);
   return outcome;

@@ -16,7 +16,7 @@ namespace backups {
 /// thread at a time. Failures are sentences for the person.
 class BackupManager {
  public:
-  /// Reads the list, and removes the copies that a crash left out of it.
+  /// Reads the list, and removes what a crash left: copies that are not in it, and an unfinished restore.
   explicit BackupManager(const std::filesystem::path& data_folder);
 
   struct NewEntry {
@@ -54,6 +54,8 @@ class BackupManager {
   Result<> make(Changes& changes);
 
   std::filesystem::path folder_;
+  /// Holds the path of the file that is being restored.
+  std::filesystem::path restoring_;
   BackupIndex index_;
   BackupList list_;
 };

@@ -13,7 +13,7 @@ std::string named_path(std::string_view typed) {
   const std::string_view path = text::clean_pasted_path(typed);
   if (!path.starts_with("~/")) return std::string(path);
   const Result<std::filesystem::path> home = platform::home_folder();
-  return home.ok() ? (*home / path.substr(2)).string() : std::string(path);
+  return home.ok() ? home->string() + std::string(path.substr(1)) : std::string(path);
 }
 
 }  // namespace

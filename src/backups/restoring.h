@@ -40,4 +40,8 @@ struct Restore {
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current);
 
+/// Removes the unfinished file that a restore of this path left when the program ended. Fails where nobody
+/// can tell whether there is one.
+Result<> remove_unfinished_restore(const std::filesystem::path& path);
+
 }  // namespace backups

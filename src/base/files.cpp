@@ -203,6 +203,11 @@ Result<> rename_new(const std::filesystem::path& from, const std::filesystem::pa
   return files::rename(from, to);  // some disks, such as USB sticks, know no second name for a file
 }
 
+Result<> exchange(const std::filesystem::path& a, const std::filesystem::path& b) {
+  if (::renameat2(AT_FDCWD, a.c_str(), AT_FDCWD, b.c_str(), RENAME_EXCHANGE) != 0) return error::io(errno);
+  return {};
+}
+
 Result<> remove(const std::filesystem::path& path) {
   if (::unlink(path.c_str()) != 0 && errno != ENOENT) return error::io(errno);
   return {};

@@ -90,6 +90,10 @@ Result<> rename(const std::filesystem::path& from, const std::filesystem::path& 
 /// The same for a name that nothing has yet (EEXIST otherwise).
 Result<> rename_new(const std::filesystem::path& from, const std::filesystem::path& to);
 
+/// Each of two names in the same file system gets what the other stood for, in one step. Not every disk can
+/// do this (EINVAL, ENOSYS or EOPNOTSUPP).
+Result<> exchange(const std::filesystem::path& a, const std::filesystem::path& b);
+
 /// Removes a file, or a link itself; that none is there is no failure.
 Result<> remove(const std::filesystem::path& path);
 
