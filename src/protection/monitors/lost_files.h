@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+#include "protection/monitors/moment.h"
+
+namespace monitors {
+
+/// How many files folders have lost of late. It counts what comes and goes by kinds and keeps no names:
+/// somebody may delete tens of thousands at once.
+class LostFiles {
+ public:
+  /// Something comes into this folder, or is written there. After a pause that begins a new count: what was
+  /// lost before has nothing to do with it.
+  void changed(const std::filesystem::path& folder, Moment now);
+  void came(const std::filesystem::path& file) { count(file, 1); }
+  void went(const std::filesystem::path& file, Moment now);
+  /// Forgets what was counted for two minutes, but for the folders that are `wanted`.
+  void drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted);
+
+  /// Of documents and texts, each that went and that no other has followed. Of anything else only what went
+  /// beyond all that came: backups, clips and temporary files come and go.
+  std::size_t in(const std::filesystem::path& folder) const { return lost_in(folder).all; }
+  std::size_t documents_in(const std::filesystem::path& folder) const { return lost_in(folder).documents; }
+  /// Whoever puts copies into a folder may take the originals from one above it. This has the count before,
+  /// too: what happens in a new folder is told after that.
+  std::size_t documents_above(std::filesystem::path folder) const;
+  /// How many files more there are in this one's folder of its kind.
+  std::size_t more_like(const std::filesystem::path& file) const;
+
+ private:
+  struct Kind {
+    bool is_document = false;
+    int now = 0;   ///< against the beginning
+    int most = 0;  ///< since then; stays 0 for what is no document
+  };
+  struct Folder {
+    Moment since;
+    std::optional<Moment> changed_at = {};
+    std::size_t documents_before = 0;
+    std::unordered_map<std::string, Kind> kinds = {};
+  };
+  struct Lost {
+    std::size_t all = 0;
+    std::size_t documents = 0;
+    std::size_t documents_before = 0;
+  };
+  void count(const std::filesystem::path& file, int change);
+  Lost lost_in(const std::filesystem::path& folder) const;
+
+  std::unordered_map<std::string, Folder> folders_;
+};
+
+}  // namespace monitors
