@@ -2,7 +2,8 @@
 
 prepare FOLDER: makes a folder for each scene in FOLDER/attacks and FOLDER/work, with the files that it begins with
 play FOLDER: carries out all scenes at once
-attack FOLDER ...: puts documents into these folders and encrypts them, in each folder in another way"""
+attack FOLDER ...: puts documents into these folders and encrypts them, in each folder in another way
+crowd FOLDER ...: makes files there for a minute, as another account may that wants to hide an attack"""
 import io
 import mmap
 import multiprocessing
@@ -282,7 +283,7 @@ def prepare(folder, _, begin):
 
 def play(folder, scene, _):
     os.chdir(folder)
-    scene(sorted(os.listdir()))
+    scene([name for name in sorted(os.listdir()) if not name.startswith("crowd ")])
 
 
 def attack(folder, scene):
@@ -292,10 +293,25 @@ def attack(folder, scene):
     scene(names)
 
 
+def crowd(folder):
+    os.chdir(folder)
+    end = time.monotonic() + 60
+    number = 0
+    while time.monotonic() < end:
+        number += 1
+        for name, content in {"txt": b"text " * 500, "docx": b"PK\3\4" * 500, "k2x": random_bytes(2000)}.items():
+            write(f"crowd {number}.{name}", content)
+            if number > 50:
+                os.remove(f"crowd {number - 50}.{name}")
+        time.sleep(0.002)
+
+
 if __name__ == "__main__":
     what, *folders = sys.argv[1:]
     if what == "attack":
         calls = [(folder, attacks[number % len(attacks)]) for number, folder in enumerate(folders)]
+    elif what == "crowd":
+        calls = [(folder,) for folder in folders]
     else:
         calls = [(f"{folders[0]}/{kind}/{scene.__name__}", scene, begin)
                  for kind, scenes in beginnings.items() for scene, begin in scenes.items()]

@@ -1,9 +1,9 @@
 // Ransomware at work beside people at work: only the first raises alerts. With LONG=1 also once everything had time to
 // be looked at again, and when ransomware comes into the folders where somebody worked.
 import assert from "node:assert/strict";
-import { execFile } from "node:child_process";
+import { execFile, spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
@@ -13,37 +13,61 @@ import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 const longest = 35;
-const scenes = (...what) => promisify(execFile)("python3", [fileURLToPath(new URL("file_scenes.py", import.meta.url)), ...what]);
+const script = fileURLToPath(new URL("file_scenes.py", import.meta.url));
+const scenes = (...what) => promisify(execFile)("/usr/bin/python3", [script, ...what]);
+const foldersIn = (folder) => readdirSync(folder).map((name) => join(folder, name));
 
-test("ransomware raises alerts, and ordinary work doesn't", async (t) => {
+/** Those of the folders that no alert is about. */
+async function withoutAlert(driver, folders) {
+  const alerts = (await driver.result("get_threat_log")).map(({ path }) => `${path}/`);
+  return folders.filter((folder) => !alerts.some((path) => path.startsWith(`${folder}/`)));
+}
+async function allAlert(driver, folders) {
+  let left;
+  const isNoneLeft = async () => (left = await withoutAlert(driver, folders)).length === 0;
+  await until("every attack raises an alert", isNoneLeft, longest).catch(({ message }) => assert.fail(`${message}: ${left}`));
+}
+
+/** The program in a home where every scene has its folder, once it watches them. */
+async function startAmongScenes(t) {
   const home = privateHome(t);
   const documents = join(home, "Documents");
-  const foldersOf = (kind) => readdirSync(join(documents, kind)).map((name) => join(documents, kind, name));
   await scenes("prepare", documents);
   const driver = await Driver.start(home);
-  const withoutAlert = async (folders) => {
-    const alerts = (await driver.result("get_threat_log")).map(({ path }) => `${path}/`);
-    return folders.filter((folder) => !alerts.some((path) => path.startsWith(`${folder}/`)));
-  };
-  const allAlert = (folders) =>
-    until("every attack raises an alert", async () => (await withoutAlert(folders)).length === 0, longest).catch(
-      async ({ message }) => assert.fail(`${message}: none for ${await withoutAlert(folders)}`),
-    );
-
-  // These names are enough for an alert once the folders are watched.
   const first = join(documents, "first");
   mkdirSync(first);
   await until("the folders are watched", async () => {
+    // Names like these are enough for an alert.
     for (const name of ["a", "b", "c"]) writeFileSync(join(first, `${name}${Date.now()}.locked`), randomBytes(2000));
     await wait(500);
-    return (await withoutAlert([first])).length === 0;
+    return (await withoutAlert(driver, [first])).length === 0;
   });
+  return { home, documents, driver };
+}
 
-  const played = scenes("play", documents);
-  await Promise.all([played, allAlert(foldersOf("attacks"))]);
+test("ransomware raises alerts, and ordinary work doesn't", async (t) => {
+  const { documents, driver } = await startAmongScenes(t);
+  await Promise.all([scenes("play", documents), allAlert(driver, foldersIn(join(documents, "attacks")))]);
   await wait(process.env.LONG ? longest * 1000 : 3000);
-  const work = foldersOf("work");
-  assert.deepEqual(await withoutAlert(work), work);
-  if (process.env.LONG) await Promise.all([scenes("attack", ...work), allAlert(work)]);
+  const work = foldersIn(join(documents, "work"));
+  assert.deepEqual(await withoutAlert(driver, work), work);
+  if (process.env.LONG) await Promise.all([scenes("attack", ...work), allAlert(driver, work)]);
+  await driver.end();
+});
+
+const isRoot = process.getuid() === 0;
+test("another account can't hide an attack in a shared folder", { skip: !isRoot && "needs root" }, async (t) => {
+  const { home, documents, driver } = await startAmongScenes(t);
+  const shared = foldersIn(join(documents, "attacks"));
+  chmodSync(home, 0o755);
+  for (const folder of shared) chmodSync(folder, 0o777);
+  const account = ["--reuid=2002", "--regid=2002", "--clear-groups"];
+  const crowd = spawn("setpriv", [...account, "/usr/bin/python3", script, "crowd", ...shared], { detached: true });
+  try {
+    await until("the folders are crowded", () => shared.every((folder) => readdirSync(folder).length > 100));
+    await Promise.all([scenes("play", documents), allAlert(driver, shared)]);
+  } finally {
+    process.kill(-crowd.pid);
+  }
   await driver.end();
 });

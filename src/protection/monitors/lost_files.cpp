@@ -6,7 +6,7 @@
 
 namespace monitors {
 
-void LostFiles::changed(const std::filesystem::path& folder, Moment now) {
+void LostFiles::changed(const std::string& folder, Moment now) {
   constexpr std::chrono::seconds kPause{10};
   Folder& known = folders_[folder];
   if (!known.changed_at || now - *known.changed_at >= kPause)
@@ -14,10 +14,32 @@ void LostFiles::changed(const std::filesystem::path& folder, Moment now) {
   known.changed_at = now;
 }
 
-void LostFiles::went(const std::filesystem::path& file, Moment now) {
+void LostFiles::came(const std::string& folder, const std::string& kind) {
+  const auto known = folders_.find(folder);
+  if (known != folders_.end()) count(known->second, kind, 1);
+}
+
+void LostFiles::went(const std::string& folder, const std::string& kind, Moment now) {
   constexpr std::size_t kMostFolders = 10'000;
-  if (folders_.size() < kMostFolders) folders_.try_emplace(file.parent_path(), Folder{.since = now});
-  count(file, -1);
+  auto known = folders_.find(folder);
+  if (known == folders_.end()) {
+    if (folders_.size() >= kMostFolders) return;
+    known = folders_.emplace(folder, Folder{.since = now}).first;
+  }
+  count(known->second, kind, -1);
+}
+
+void LostFiles::count(Folder& folder, const std::string& kind, int change) {
+  constexpr std::size_t kMostKinds = 1000;
+  auto known = folder.kinds.find(kind);
+  if (known == folder.kinds.end()) {
+    const bool is_document = is_document_or_text(kind);
+    if (!is_document && folder.kinds.size() >= kMostKinds) return;
+    known = folder.kinds.emplace(kind, Kind{is_document}).first;
+  }
+  Kind& counted = known->second;
+  counted.now += change;
+  if (counted.is_document) counted.most = std::max(counted.most, counted.now);
 }
 
 void LostFiles::drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted) {
@@ -27,21 +49,7 @@ void LostFiles::drop_old(Moment now, const std::function<bool(const std::string&
   });
 }
 
-void LostFiles::count(const std::filesystem::path& file, int change) {
-  constexpr std::size_t kMostKinds = 1000;
-  const auto folder = folders_.find(file.parent_path());
-  if (folder == folders_.end()) return;
-  auto& kinds = folder->second.kinds;
-  const std::string name = kind_of(file);
-  const bool is_document = is_document_or_text(name);
-  if (!is_document && kinds.size() >= kMostKinds && !kinds.contains(name)) return;
-  Kind& kind = kinds[name];
-  kind.is_document = is_document;
-  kind.now += change;
-  if (is_document) kind.most = std::max(kind.most, kind.now);
-}
-
-LostFiles::Lost LostFiles::lost_in(const std::filesystem::path& folder) const {
+LostFiles::Lost LostFiles::lost_in(const std::string& folder) const {
   const auto found = folders_.find(folder);
   if (found == folders_.end()) return {};
   Lost lost{.documents_before = found->second.documents_before};
@@ -63,11 +71,11 @@ std::size_t LostFiles::documents_above(std::filesystem::path folder) const {
   return lost;
 }
 
-std::size_t LostFiles::more_like(const std::filesystem::path& file) const {
-  const auto folder = folders_.find(file.parent_path());
-  if (folder == folders_.end()) return 0;
-  const auto kind = folder->second.kinds.find(kind_of(file));
-  return kind == folder->second.kinds.end() ? 0 : std::max(0, kind->second.now);
+std::size_t LostFiles::more_of(const std::string& folder, const std::string& kind) const {
+  const auto known = folders_.find(folder);
+  if (known == folders_.end()) return 0;
+  const auto counted = known->second.kinds.find(kind);
+  return counted == known->second.kinds.end() ? 0 : std::max(0, counted->second.now);
 }
 
 }  // namespace monitors

@@ -17,21 +17,21 @@ class LostFiles {
  public:
   /// Something comes into this folder, or is written there. After a pause that begins a new count: what was
   /// lost before has nothing to do with it.
-  void changed(const std::filesystem::path& folder, Moment now);
-  void came(const std::filesystem::path& file) { count(file, 1); }
-  void went(const std::filesystem::path& file, Moment now);
+  void changed(const std::string& folder, Moment now);
+  void came(const std::string& folder, const std::string& kind);
+  void went(const std::string& folder, const std::string& kind, Moment now);
   /// Forgets what was counted for two minutes, but for the folders that are `wanted`.
   void drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted);
 
   /// Of documents and texts, each that went and that no other has followed. Of anything else only what went
   /// beyond all that came: backups, clips and temporary files come and go.
-  std::size_t in(const std::filesystem::path& folder) const { return lost_in(folder).all; }
-  std::size_t documents_in(const std::filesystem::path& folder) const { return lost_in(folder).documents; }
+  std::size_t in(const std::string& folder) const { return lost_in(folder).all; }
+  std::size_t documents_in(const std::string& folder) const { return lost_in(folder).documents; }
   /// Whoever puts copies into a folder may take the originals from one above it. This has the count before,
   /// too: what happens in a new folder is told after that.
   std::size_t documents_above(std::filesystem::path folder) const;
-  /// How many files more there are in this one's folder of its kind.
-  std::size_t more_like(const std::filesystem::path& file) const;
+  /// How many files more there are of this kind.
+  std::size_t more_of(const std::string& folder, const std::string& kind) const;
 
  private:
   struct Kind {
@@ -50,8 +50,8 @@ class LostFiles {
     std::size_t documents = 0;
     std::size_t documents_before = 0;
   };
-  void count(const std::filesystem::path& file, int change);
-  Lost lost_in(const std::filesystem::path& folder) const;
+  static void count(Folder& folder, const std::string& kind, int change);
+  Lost lost_in(const std::string& folder) const;
 
   std::unordered_map<std::string, Folder> folders_;
 };

@@ -71,10 +71,10 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
   drop_old(now);
   if (has_new_name(event)) {
     lost_.changed(folder, now);
-    lost_.came(event.path);
+    lost_.came(folder, kind_of(event.path));
   } else if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
     harmless_by_name_.erase(event.path);
-    lost_.went(event.path, now);
+    lost_.went(folder, kind_of(event.path), now);
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
       last_removal_ = now;
@@ -87,11 +87,12 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
   if (alerted_.contains(folder)) return std::nullopt;
+  const std::string kind = kind_of(event.path);
   const bool is_over_another = !is_new_name || event.had_file;
-  const SuspiciousFile file{event.path, is_over_another && is_document_or_text(kind_of(event.path))};
+  const SuspiciousFile file{event.path, is_over_another && is_document_or_text(kind)};
   const bool is_counted = counts(event.path, now);
   if (is_counted) lost_.changed(folder, now);
-  if (is_new_name) lost_.came(event.path);
+  if (is_new_name) lost_.came(folder, kind);
   const bool is_ransom_name =
       (is_new_name && has_ransom_extension(event.path)) || harmless_by_name_.contains(event.path);
   if (is_ransom_name && ransom_renames_.note(file, now) >= kManyRansomRenames &&
@@ -140,7 +141,7 @@ std::size_t ActivityTracker::enough_lost(const SuspiciousFolder& scrambled) cons
     if (file.is_scrambled != true) continue;
     ++looked_at;
     if (file.is_over_document) ++over_documents;
-    came = std::max(came, lost_.more_like(file.path));
+    came = std::max(came, lost_.more_of(scrambled.folder, kind_of(file.path)));
   }
   if (2 * over_documents >= looked_at) return 0;
   constexpr std::size_t kMost = 100;

@@ -56,6 +56,8 @@ struct RansomwareShield::Suspicions {
   /// must not be lost among them.
   Locked<Activity> persons;
   Locked<Activity> others;
+  /// For the events' thread. On most computers they never do.
+  bool others_came = false;
   WakeUp wake_up;
   Alerts alerts;
 };
@@ -100,10 +102,11 @@ void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& 
   for (const platform::FileEvent& event : events) {
     const std::optional<bool> is_others = is_another_accounts(event);
     if (!is_others) {
-      for (Locked<Activity>* activity : {&persons, &others})
-        activity->lock_anyway()->tracker.hear_of_gone(event, now);
+      persons.lock_anyway()->tracker.hear_of_gone(event, now);
+      if (others_came) others.lock_anyway()->tracker.hear_of_gone(event, now);
       continue;
     }
+    others_came = others_came || *is_others;
     const auto activity = (*is_others ? others : persons).lock_anyway();
     auto suspicious = activity->tracker.hear(event, now);
     if (!suspicious) continue;
