@@ -82,8 +82,6 @@ class ActivityTracker {
   /// To be asked every second while any_waits().
   std::vector<SuspiciousFolder> to_look_at_again(Moment now);
   bool any_waits() const { return !later_.empty() || !scrambled_.empty(); }
-  /// Nothing more is told of this folder: an alert has been raised. False when that was known.
-  bool leave_alone(const std::filesystem::path& folder);
 
  private:
   bool counts(const std::filesystem::path& file, Moment now) const;
@@ -93,6 +91,8 @@ class ActivityTracker {
   std::size_t enough_lost(const SuspiciousFolder& scrambled) const;
   std::size_t lost_for(const std::filesystem::path& folder) const;
   void wait_for_losses(const SuspiciousFolder& scrambled, Moment now);
+  /// For an alert. False when there was one already.
+  bool leave_alone(const std::filesystem::path& folder);
   void drop_old(Moment now);
 
   std::vector<std::filesystem::path> protected_;

@@ -123,8 +123,13 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
   if (!system_clock().wait(stop, next->since + kUntilWritten - Moment::clock::now())) return true;
   for (SuspiciousFile& file : files)
     file.is_scrambled = is_by_name ? looks_random(file.path) : is_scrambled(file.path);
-  if (activity.lock_anyway()->tracker.looked(next->folder, Moment::clock::now())) raise_alert(folder, alerts);
-  else logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
+  if (activity.lock_anyway()->tracker.looked(next->folder, Moment::clock::now())) {
+    raise_alert(folder, alerts);
+  } else if (std::ranges::find(files, true, &SuspiciousFile::is_scrambled) == files.end()) {
+    logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
+  } else {
+    logging::info("Many files changed in {}, and too few older ones were lost", folder.native());
+  }
   return true;
 }
 
