@@ -42,7 +42,8 @@ def photo():
 
 
 def documents():
-    kinds = {"docx": office_file, "jpg": photo, "txt": lambda: b"Dear Anna,\n" * 500, "py": lambda: b"import os\n" * 500}
+    kinds = {"docx": office_file, "jpg": photo, "txt": lambda: b"Dear Anna,\n" * 500,
+             "py": lambda: b"import os\n" * 500}
     names = [f"{kind} {number}.{kind}" for number in range(10) for kind in kinds]
     for name in names:
         write(name, kinds[name.split()[0]]())

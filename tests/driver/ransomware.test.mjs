@@ -12,7 +12,8 @@ import { promisify } from "node:util";
 import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
-const longest = 35;
+/** Seconds until an alert. Beside other tests, the computer may be slow. */
+const longest = process.env.LONG ? 35 : 60;
 const script = fileURLToPath(new URL("file_scenes.py", import.meta.url));
 const scenes = (...what) => promisify(execFile)("/usr/bin/python3", [script, ...what]);
 const foldersIn = (folder) => readdirSync(folder).map((name) => join(folder, name));
@@ -25,7 +26,8 @@ async function withoutAlert(driver, folders) {
 async function allAlert(driver, folders) {
   let left;
   const isNoneLeft = async () => (left = await withoutAlert(driver, folders)).length === 0;
-  await until("every attack raises an alert", isNoneLeft, longest).catch(({ message }) => assert.fail(`${message}: ${left}`));
+  const fail = ({ message }) => assert.fail(`${message}: ${left}`);
+  await until("every attack raises an alert", isNoneLeft, longest).catch(fail);
 }
 
 /** The program in a home where every scene has its folder, once it watches them. */

@@ -7,10 +7,8 @@
 namespace monitors {
 
 void LostFiles::changed(const std::string& folder, Moment now) {
-  constexpr std::chrono::seconds kPause{10};
   Folder& known = folders_[folder];
-  if (!known.changed_at || now - *known.changed_at >= kPause)
-    known = {.since = now, .documents_before = documents_in(folder)};
+  if (has_paused(known, now)) known = {.since = now, .documents_before = lost_of(known).documents};
   known.changed_at = now;
 }
 
@@ -42,23 +40,36 @@ void LostFiles::count(Folder& folder, const std::string& kind, int change) {
   if (counted.is_document) counted.most = std::max(counted.most, counted.now);
 }
 
+/// Somebody may unpack files into very many folders.
 void LostFiles::drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted) {
   constexpr std::chrono::minutes kSameWork{2};
   std::erase_if(folders_, [&](const auto& folder) {
-    return now - folder.second.since >= kSameWork && !wanted(folder.first);
+    const auto& [name, counted] = folder;
+    const Lost lost = lost_of(counted);
+    const bool has_lost_none = lost.documents + lost.documents_before == 0;
+    const bool is_old = now - counted.since >= kSameWork || (has_lost_none && has_paused(counted, now));
+    return is_old && !wanted(name);
   });
 }
 
-LostFiles::Lost LostFiles::lost_in(const std::string& folder) const {
-  const auto found = folders_.find(folder);
-  if (found == folders_.end()) return {};
-  Lost lost{.documents_before = found->second.documents_before};
-  for (const auto& [name, kind] : found->second.kinds) {
+bool LostFiles::has_paused(const Folder& folder, Moment now) {
+  constexpr std::chrono::seconds kPause{10};
+  return !folder.changed_at || now - *folder.changed_at >= kPause;
+}
+
+LostFiles::Lost LostFiles::lost_of(const Folder& folder) {
+  Lost lost{.documents_before = folder.documents_before};
+  for (const auto& [name, kind] : folder.kinds) {
     const std::size_t missing = std::max(0, kind.most - kind.now);
     lost.all += missing;
     if (kind.is_document) lost.documents += missing;
   }
   return lost;
+}
+
+LostFiles::Lost LostFiles::lost_in(const std::string& folder) const {
+  const auto known = folders_.find(folder);
+  return known == folders_.end() ? Lost() : lost_of(known->second);
 }
 
 std::size_t LostFiles::documents_above(std::filesystem::path folder) const {

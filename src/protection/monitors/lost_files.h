@@ -20,7 +20,8 @@ class LostFiles {
   void changed(const std::string& folder, Moment now);
   void came(const std::string& folder, const std::string& kind);
   void went(const std::string& folder, const std::string& kind, Moment now);
-  /// Forgets what was counted for two minutes, but for the folders that are `wanted`.
+  /// Forgets what was counted for two minutes, or is of no use any more, but for the folders that are
+  /// `wanted`.
   void drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted);
 
   /// Of documents and texts, each that went and that no other has followed. Of anything else only what went
@@ -51,6 +52,8 @@ class LostFiles {
     std::size_t documents_before = 0;
   };
   static void count(Folder& folder, const std::string& kind, int change);
+  static bool has_paused(const Folder& folder, Moment now);
+  static Lost lost_of(const Folder& folder);
   Lost lost_in(const std::string& folder) const;
 
   std::unordered_map<std::string, Folder> folders_;
