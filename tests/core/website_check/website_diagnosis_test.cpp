@@ -233,7 +233,7 @@ const Case kCases[] = {
      "the warning"},
     {"opened, and the website is bad too",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "mitmproxy"), outside(s).fault = Fault::Ended; },
-     Cause::Opened, "with a certificate of its own, made by “mitmproxy”.\n"},
+     Cause::Opened, "it was made by “mitmproxy”, but anybody can write that.\nDo not go on past the warning"},
     {"opened by malware",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "eDellRoot"); },
      Cause::Opened,
