@@ -2,6 +2,7 @@
 #include <span>
 
 #include "base/files.h"
+#include "platform/accounts.h"
 #include "platform/program.h"
 
 namespace platform {
@@ -47,6 +48,9 @@ std::filesystem::path file_of_running_build() {
   const std::filesystem::path running = "/proc/self/exe";
   const Result<std::filesystem::path> file = program_file();
   if (!file.ok()) return running;
+  // After an update by this account the program starts anew, so this is none.
+  const Result<files::Facts> facts = files::facts(*file);
+  if (facts.ok() && facts->owner == own_account()) return *file;
   const std::string there = build_id(*file);
   return there.empty() || there == build_id(running) ? *file : running;
 }
