@@ -128,7 +128,8 @@ Found ports_unread() { return {Unknown, "Could not read what other computers can
 Found remote_access(const Sources& sources) {
   const Result<std::set<uint16_t>> open = sources.open_ports();
   if (!open.ok()) return ports_unread();
-  const bool has_login = open->contains(22), has_screen = open->contains(5900);
+  // Debian's own desktop shares its screen by RDP.
+  const bool has_login = open->contains(22), has_screen = open->contains(5900) || open->contains(3389);
   if (!has_login && !has_screen) return {Pass, "Remote Login and Screen Sharing are off."};
   return {Warning, fmt::format("{}{}{} on: this Mac can be reached from other computers.",
                                has_login ? "Remote Login (SSH)" : "", has_login && has_screen ? " and " : "",
@@ -149,7 +150,7 @@ Found guest(const Sources& sources) {
 Found open_shares(const Sources& sources) {
   const Result<std::set<uint16_t>> open = sources.open_ports();
   if (!open.ok()) return ports_unread();
-  if (open->contains(445))
+  if (open->contains(445) || open->contains(2049))  // SMB, NFS
     return {Warning, "File Sharing is on: this Mac's shared folders can be reached from the network."};
   return {Pass, "File Sharing is off."};
 }

@@ -31,13 +31,14 @@ std::optional<std::string> host_for_service(const Site& site) {
 }
 
 /// Whether a device on a network of one's own, such as a router, takes connections where its plain page is.
+/// It has one address. Whoever runs a website may give its name hundreds, and none that answers.
 bool has_plain_page(const Site& site, const std::vector<IpAddress>& addresses) {
   constexpr std::chrono::seconds kLongest{2};
   const uint16_t port = site.port == 443 ? 80 : site.port;
-  return std::ranges::any_of(addresses, [&](const IpAddress& address) {
-    return address.is_v4() && address.is_private() && !address.is_dead_end() &&
-           is_open_port({address, port}, kLongest);
+  const auto device = std::ranges::find_if(addresses, [](const IpAddress& address) {
+    return address.is_v4() && address.is_private() && !address.is_dead_end();
   });
+  return device != addresses.end() && is_open_port({*device, port}, kLongest);
 }
 
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }

@@ -114,11 +114,13 @@ Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_i
     case Opener::Kind::DeveloperTool:
       return {
           .cause = Cause::Opened,
-          .title = format("{} reads this computer's web traffic", opener.name),
+          .title = format("{} may be reading this computer's web traffic", opener.name),
           .why = format("It is a tool for people who build and test websites, and shows every website with a "
-                        "certificate of its own, made by {}.{}",
+                        "certificate of its own. This one says that it was made by {}, but anybody can write "
+                        "that.{}",
                         maker, tail),
           .steps = {
+              kStayAway,
               format("If you use {}, close it, or have this computer trust its certificate while you work.",
                      opener.name),
               "If you do not know it, somebody may be reading along: type no password, and run "

@@ -1,6 +1,9 @@
 #include "website_check/wording.h"
 
 #include <fmt/format.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+#include <unicode/uspoof.h>
 
 #include "base/shown_name.h"
 #include "base/text.h"
@@ -10,19 +13,46 @@ namespace website_check {
 
 namespace {
 
-/// Also two apostrophes in a row look like a quotation mark.
+/// As how many apostrophes in a row a character reads, by Unicode's own table: a quotation mark as two.
+int apostrophes_in(char32_t character, const USpoofChecker* lookalikes) {
+  constexpr std::u32string_view kOne = U"❛❜",
+                                kTwo = U"˵❝❞🙶🙷🙸";  // ornaments are not in the table
+  if (kOne.find(character) != kOne.npos) return 1;
+  if (kTwo.find(character) != kTwo.npos) return 2;
+  const auto code = static_cast<UChar32>(character);
+  if (u_charType(code) == U_OTHER_LETTER) return 0;  // the Hebrew yod
+  icu::UnicodeString like;
+  UErrorCode status = U_ZERO_ERROR;
+  uspoof_getSkeletonUnicodeString(lookalikes, 0, icu::UnicodeString(code), like, &status);
+  const int length = like.length();
+  if (length > 0 && like == icu::UnicodeString(length, U'\'', length)) return length;
+  return u_hasBinaryProperty(code, UCHAR_QUOTATION_MARK) ? 2 : 0;  // such as "»"
+}
+
+/// Nothing is seen of it, or next to nothing: what stands beside it seems to stand together.
+bool is_gap(char32_t character) {
+  const auto code = static_cast<UChar32>(character);
+  return u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) ||
+         (u_isUWhiteSpace(code) && character != ' ');
+}
+
+/// Also two apostrophes in a row look like a quotation mark, and so may an accent on nothing.
 std::string without_quotation_marks(std::string_view name) {
-  constexpr std::u32string_view kMarks = U"\"«»“”„‟″‶❝❞⹂〝〞〟＂ʺ˝ˮ״";
-  constexpr std::u32string_view kApostrophes = U"'`´‘’‚‛′‵ʹʼ＇";
+  UErrorCode status = U_ZERO_ERROR;
+  const icu::LocalUSpoofCheckerPointer lookalikes(uspoof_open(&status));
   std::string clean;
-  bool after_apostrophe = false;
+  bool after_apostrophe = false, after_letter = false;
   for (std::size_t at = 0; at < name.size();) {
     const std::size_t start = at;
     const char32_t character = text::next_character(name, at);
-    const bool is_apostrophe = kApostrophes.find(character) != kApostrophes.npos;
-    const bool is_mark = kMarks.find(character) != kMarks.npos || (is_apostrophe && after_apostrophe);
-    if (!is_mark) clean.append(name, start, at - start);
-    after_apostrophe = is_apostrophe;
+    const int apostrophes = apostrophes_in(character, lookalikes.getAlias());
+    const int8_t kind = u_charType(static_cast<UChar32>(character));
+    const bool is_accent = kind == U_NON_SPACING_MARK;
+    const bool is_mark = apostrophes > 1 || (apostrophes == 1 && after_apostrophe);
+    if (!is_mark && (!is_accent || after_letter)) clean.append(name, start, at - start);
+    after_apostrophe = apostrophes > 0 || (after_apostrophe && is_gap(character));
+    if (!is_accent)
+      after_letter = u_isalnum(static_cast<UChar32>(character)) != 0 || kind == U_COMBINING_SPACING_MARK;
   }
   return clean;
 }

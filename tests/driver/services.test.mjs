@@ -1,6 +1,6 @@
 // What the program does by itself once it runs.
 import assert from "node:assert/strict";
-import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { chownSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
@@ -42,14 +42,18 @@ test("an update by another account is no change of the program that runs, and an
   const program = join(home, "quelvane");
   const driver = await Driver.start(home, {}, `cp "$0" "${program}"; exec "${program}"`);
   const original = readFileSync(program);
-  const putIn = (content) => {
+  const isRoot = process.getuid() === 0;
+  const putIn = (content, account = isRoot ? 2001 : process.getuid()) => {
     writeFileSync(`${program}.new`, content, { mode: 0o755 });
+    chownSync(`${program}.new`, account, -1);
     renameSync(`${program}.new`, program);
   };
   const status = async () => (await driver.call("verify_integrity")).ok.checks[0].status;
   assert.equal(await status(), "Ok");
   putIn(readFileSync("/bin/true"));
-  assert.equal(await status(), "Ok", "another build");
+  if (isRoot) assert.equal(await status(), "Ok", "another build");
+  putIn(readFileSync("/bin/true"), process.getuid());
+  assert.equal(await status(), "Modified", "another program, put there in the person's name");
   putIn(Buffer.concat([original, Buffer.from("more")]));
   assert.equal(await status(), "Modified");
   putIn("#!/bin/sh\n");

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/accounts.h"
 #include "platform/build_id.h"
 #include "platform/linux/running_file.h"
 
@@ -39,6 +40,9 @@ std::filesystem::path file_of_running_build() {
   const std::filesystem::path running = "/proc/self/exe";
   const Result<std::filesystem::path> file = program_file();
   if (!file.ok()) return running;
+  // After an update by this account the program starts anew, so this is none.
+  const Result<files::Facts> facts = files::facts(*file);
+  if (facts.ok() && facts->owner == own_account()) return *file;
   const std::string there = build_id_of(*file);
   return there.empty() || there == build_id() ? *file : running;
 }

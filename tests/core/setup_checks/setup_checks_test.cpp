@@ -90,15 +90,19 @@ TEST(SetupChecks, NameWhatOthersCanReach) {
   };
   EXPECT_EQ(told(with(std::set<uint16_t>{}), "remote_desktop"),
             "Pass: Remote Login and Screen Sharing are off.");
-  EXPECT_EQ(told(with(std::set<uint16_t>{5900}), "remote_desktop"),
-            "Warning: Screen Sharing is on: this Mac can be reached from other computers.");
+  for (const uint16_t port : {5900, 3389}) {
+    EXPECT_EQ(told(with(std::set<uint16_t>{port}), "remote_desktop"),
+              "Warning: Screen Sharing is on: this Mac can be reached from other computers.");
+  }
   EXPECT_EQ(told(with(std::set<uint16_t>{22}), "remote_desktop"),
             "Warning: Remote Login (SSH) is on: this Mac can be reached from other computers.");
   EXPECT_EQ(told(with(std::set<uint16_t>{22, 5900}), "remote_desktop"),
             "Warning: Remote Login (SSH) and Screen Sharing are on: this Mac can be reached from other "
             "computers.");
-  EXPECT_EQ(told(with(std::set<uint16_t>{445}), "open_shares"),
-            "Warning: File Sharing is on: this Mac's shared folders can be reached from the network.");
+  for (const uint16_t port : {445, 2049}) {
+    EXPECT_EQ(told(with(std::set<uint16_t>{port}), "open_shares"),
+              "Warning: File Sharing is on: this Mac's shared folders can be reached from the network.");
+  }
 
   for (const char* id : {"remote_desktop", "open_shares"})
     EXPECT_EQ(told(with(error::io(EACCES)), id),

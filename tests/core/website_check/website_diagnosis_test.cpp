@@ -3,6 +3,7 @@
 
 #include "base/times.h"
 #include "website_check/diagnosis.h"
+#include "website_check/wording.h"
 
 namespace website_check {
 
@@ -232,7 +233,7 @@ const Case kCases[] = {
      "the warning"},
     {"opened, and the website is bad too",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "mitmproxy"), outside(s).fault = Fault::Ended; },
-     Cause::Opened, "with a certificate of its own, made by “mitmproxy”.\n"},
+     Cause::Opened, "it was made by “mitmproxy”, but anybody can write that.\nDo not go on past the warning"},
     {"opened by malware",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "eDellRoot"); },
      Cause::Opened,
@@ -316,6 +317,20 @@ TEST(WebsiteDiagnosis, EachRuleFindsItsCause) {
     EXPECT_EQ(verdict.status, each.status) << each.rule;
   }
   ::unsetenv("TZ");
+}
+
+TEST(WebsiteDiagnosis, ANameCantEndItsQuotation) {
+  for (const char* mark : {"\"", "”", "❞", "🙷", "‴", "˶", "〃", "״", "＂", "»", "「", ".\u030b"}) {
+    const std::string shown = website_check::quoted(std::string("CA") + mark);
+    EXPECT_THAT(shown, testing::AnyOf("“CA”", "“CA.”")) << mark;
+  }
+  // Of two apostrophes one stays, also where something unseen stands between them.
+  for (const char* mark : {"’’", "’\u034f’", "’\u00ad’", "’\u200a’"}) {
+    const std::string shown = website_check::quoted(mark);
+    EXPECT_EQ(shown.find("’"), shown.rfind("’")) << mark;
+  }
+  for (const std::string name : {"Let's Encrypt", "L’Oréal – R&D (2024)™", "o\u030b", "कां"})
+    EXPECT_EQ(website_check::quoted(name), "“" + name + "”");
 }
 
 TEST(WebsiteDiagnosis, TheClockReadsAsPeopleSayIt) {

@@ -7,6 +7,9 @@ import { ErrorLine } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { integrity } from "../../stores/integrity";
 
+const WHAT_TO_DO =
+  "If you have just updated Quelvane, quit it and open it again. If not, install it again.";
+
 /** Whether the program's own files are as they were installed. */
 export function Integrity() {
   const { value: report, error } = useStore(integrity, (state) => state);
@@ -60,7 +63,7 @@ function Outcome({ of: { total, passed, failed, suspicious_processes: watchers }
           </strong>
           <small>
             {showCount(passed)} of {showCount(total)} files match their fingerprints
-            {failed > 0 && `. ${showCount(failed)} changed or missing: install Quelvane again.`}
+            {failed > 0 && `. ${showCount(failed)} changed or missing. ${WHAT_TO_DO}`}
           </small>
         </>
       )}
