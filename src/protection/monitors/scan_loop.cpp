@@ -91,6 +91,7 @@ void ScanLoop::note_progress(Moment now) {
 void ScanLoop::take_cloud_answer() {
   const auto answer = std::exchange(*cloud_answer_->lock_anyway(), std::nullopt);
   if (!answer) return;
+  if (!answer->ok()) logging::warn("Cloud hash lookup failed: {}", answer->error().message);
   for (const std::string& path : cloud_.take_answer(*answer, Moment::clock::now())) {
     changed_->queue_of(path).push_first(path);
   }
@@ -102,7 +103,7 @@ void ScanLoop::ask_cloud(Moment now) {
   const auto ask = [lookup = services_.cloud, digests = cloud_.ask(now), answer = cloud_answer_,
                     changed = changed_, stop = tasks_.stopping()] {
     auto given = lookup(digests, stop);
-    *answer->lock_anyway() = std::move(given);
+    *answer->lock_anyway() = std::move(given.detections);
     changed->files().wake();
   };
   const Result<> started = tasks_.run(ask);
