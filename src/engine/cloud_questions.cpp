@@ -38,14 +38,14 @@ Rechecks::Rechecks(const std::vector<db::ThreatLogEntry>& open_findings) {
   for (const db::ThreatLogEntry& finding : open_findings) earlier_.emplace(finding.path, State::NotMet);
 }
 
-void Rechecks::found_clean(const std::filesystem::path& file) { note(file, State::Clean); }
+void Rechecks::found_clean(const std::string& file) { note(file, State::Clean); }
 
-void Rechecks::found_settled(const std::filesystem::path& file) { note(file, State::Settled); }
+void Rechecks::found_settled(const std::string& file) { note(file, State::Settled); }
 
-void Rechecks::keep_open(const std::filesystem::path& file) { note(file, State::StaysOpen); }
+void Rechecks::keep_open(const std::string& file) { note(file, State::StaysOpen); }
 
-void Rechecks::note(const std::filesystem::path& file, State state) {
-  const auto earlier = earlier_.find(file.native());
+void Rechecks::note(const std::string& file, State state) {
+  const auto earlier = earlier_.find(file);
   if (earlier != earlier_.end()) earlier->second = std::max(earlier->second, state);
 }
 
@@ -67,9 +67,9 @@ CloudQuestions::~CloudQuestions() {
 void CloudQuestions::add(const ScannedFile& clean, const std::stop_token& stop) {
   const FileScanResult& result = clean.result;
   for (const hasher::FileHashes& entry : result.archive_entries) {
-    note({clean.path, entry, result.hashes->sha256, result.fully_examined, result.looked_at});
+    note({clean.path.native(), entry, result.hashes->sha256, result.fully_examined, result.looked_at});
   }
-  note({clean.path, *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
+  note({clean.path.native(), *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
   while (is_full() && wait_for_answers(stop)) {
   }
   if (is_full() && !stop.stop_requested()) give_up();
@@ -241,7 +241,7 @@ void CloudQuestions::learn(const Answered& answered, std::vector<types::Detectio
     if (known == nullptr && question.fully_examined) rechecks_.found_clean(question.path);
     if (known == nullptr) continue;
     rechecks_.keep_open(question.path);
-    if (!flagged_.insert(question.path.native()).second) continue;
+    if (!flagged_.insert(question.path).second) continue;
     detections.push_back({cloud_threat(question.path, *known, types::Verdict::Suspicious, question.looked_at),
                           question.archive_sha256.value_or(question.hashes.sha256), question.path});
   }

@@ -30,10 +30,10 @@ class Rechecks {
  public:
   explicit Rechecks(const std::vector<db::ThreatLogEntry>& open_findings);
 
-  void found_clean(const std::filesystem::path& file);
-  void found_settled(const std::filesystem::path& file);
+  void found_clean(const std::string& file);
+  void found_settled(const std::string& file);
   /// For good, whatever is said of the file later.
-  void keep_open(const std::filesystem::path& file);
+  void keep_open(const std::string& file);
   /// As the threat log writes their paths.
   std::vector<std::string> cleared() const { return those(State::Clean); }
   std::vector<std::string> allowed() const { return those(State::Settled); }
@@ -41,7 +41,7 @@ class Rechecks {
  private:
   enum class State { NotMet, Clean, Settled, StaysOpen };
 
-  void note(const std::filesystem::path& file, State state);
+  void note(const std::string& file, State state);
   std::vector<std::string> those(State state) const;
 
   std::unordered_map<std::string, State> earlier_;
@@ -92,7 +92,8 @@ class CloudQuestions {
   using Moment = std::chrono::steady_clock::time_point;
 
   struct Asking {
-    std::filesystem::path path;
+    /// As text, since a path takes five times the memory.
+    std::string path;
     hasher::FileHashes hashes;
     /// For what lies in an archive, the archive's own digest.
     std::optional<std::string> archive_sha256;

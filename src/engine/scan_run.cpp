@@ -212,7 +212,7 @@ class ScanRun {
   /// Counts one file's result and does what follows from it.
   void settle(ScannedFile& file, CloudQuestions& questions, Rechecks& rechecks) {
     FileScanResult& result = file.result;
-    if (result.excluded) return rechecks.found_settled(file.path);
+    if (result.excluded) return rechecks.found_settled(file.path.native());
     ++result_.files_scanned;
     if (result.reused_hashes) ++result_.unchanged;
     if (result.threat) {
@@ -220,7 +220,7 @@ class ScanRun {
       return;
     }
     if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
-    if (result.settled) rechecks.found_settled(file.path);
+    if (result.settled) rechecks.found_settled(file.path.native());
     if (result.hashes) questions.add(file, stop_);
   }
 

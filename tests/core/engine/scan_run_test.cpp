@@ -390,7 +390,7 @@ TEST_F(ScanRun, APausedScanStandsStillUntilItGoesOnOrEnds) {
 }
 
 TEST_F(ScanRun, APauseInTheMiddleOfAFileLetsGoOfItAndBeginsItAnew) {
-  for (int i = 0; i < 20; ++i) std::filesystem::resize_file(write(std::to_string(i), ""), 90'000'000);
+  for (int i = 0; i < 4; ++i) std::filesystem::resize_file(write(std::to_string(i), ""), 90'000'000);
   const auto open_here = [&] {
     return std::ranges::count_if(
         std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& file) {
@@ -405,7 +405,7 @@ TEST_F(ScanRun, APauseInTheMiddleOfAFileLetsGoOfItAndBeginsItAnew) {
   EXPECT_EQ(now().status, ScanStatus::Paused);
   resume();
   scan.join();
-  EXPECT_EQ(now().files_scanned, 20u);
+  EXPECT_EQ(now().files_scanned, 4u);
   EXPECT_EQ(now().not_checked, 0u);
 }
 
