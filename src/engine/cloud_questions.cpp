@@ -191,11 +191,14 @@ std::vector<types::Detection> CloudQuestions::detections() {
 
 bool CloudQuestions::wait_for_answers(const std::stop_token& stop) {
   std::unique_lock lock(mutex_);
-  const auto hears = [&, before = heard_] { return heard_ != before || open_ == 0; };
+  if (std::exchange(last_heard_, heard_) != heard_) silence_ = {};
+  const auto longest = std::min(patience_.in_silence - silence_, patience_.altogether);
   const auto begun = Moment::clock::now();
   const bool has_heard =
-      changed_.wait_for(lock, stop, std::min(patience_.in_silence, patience_.altogether), hears);
-  patience_.altogether -= Moment::clock::now() - begun;
+      changed_.wait_for(lock, stop, longest, [&] { return heard_ != last_heard_ || open_ == 0; });
+  const auto waited = Moment::clock::now() - begun;
+  silence_ += waited;
+  patience_.altogether -= waited;
   return has_heard && open_ > 0;
 }
 

@@ -130,6 +130,9 @@ class CloudQuestions {
 
   // Of the scan's thread.
   CloudPatience patience_;
+  /// Waited since the last sign of life.
+  std::chrono::nanoseconds silence_{0};
+  uint64_t last_heard_ = 0;
   std::vector<Asking> asking_;
   std::unordered_set<std::string> flagged_;
   uint64_t unchecked_ = 0;

@@ -88,7 +88,7 @@ class ScanRun {
       state.current_file = "Finding files to scan...";
       state.skipped_folders = state.cloud_unchecked = state.not_checked = state.unchanged = 0;
     });
-    std::stop_token let_go = this->go_on();
+    std::stop_token let_go = go_on();
     constexpr uint64_t kTellEvery = 1000;
     FoundFiles files;
     uint64_t found = 0;
@@ -96,18 +96,18 @@ class ScanRun {
       found += files.count();
       workers_.add(files.take_all());
     };
-    const auto go_on = [&] {
+    const auto tell_and_go_on = [&] {
       if (files.count() >= kTellEvery) {
         hand_over();
         publish([&](ScanState& state) {
           state.current_file = fmt::format("Finding files to scan... {} found", found);
         });
       }
-      if (let_go.stop_requested()) let_go = this->go_on();
+      if (let_go.stop_requested()) let_go = go_on();
       return let_go;
     };
     const WalkRules rules = walk_rules_of(type_, roots_);
-    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files, go_on);
+    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files, tell_and_go_on);
     hand_over();
     workers_.end();
     to_scan_ = found;
@@ -156,7 +156,8 @@ class ScanRun {
     }
     do {
       record_all(questions.detections());
-      publish([&](ScanState& state) { state.cloud_left = questions.files_left(); });
+      const uint64_t left = questions.files_left();
+      publish([&](ScanState& state) { state.cloud_left = left; });
     } while (questions.wait_for_answers(enough.get_token()));
     record_all(questions.last_detections());
     return true;

@@ -55,6 +55,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
   if (path) settle(*path, scan_changed(*path, services_, stop));
+  if (path && stop.stop_requested()) was_cut_short_ = true;
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
   if (!path) note_progress(Moment::clock::now());
   raise_alerts(Moment::clock::now());
@@ -78,7 +79,7 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
 
 std::optional<platform::ToldUntil> ScanLoop::scanned_until() {
   auto until = changed_->scanned_until();
-  return archives_->any() ? std::nullopt : until;
+  return archives_->any() || was_cut_short_ ? std::nullopt : until;
 }
 
 void ScanLoop::note_progress(Moment now) {
