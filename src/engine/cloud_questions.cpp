@@ -70,6 +70,7 @@ void CloudQuestions::add(const ScannedFile& clean, const std::stop_token& stop) 
     note({clean.path.native(), entry, result.hashes->sha256, result.fully_examined, result.looked_at});
   }
   note({clean.path.native(), *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
+  if (!asking_.empty()) return;  // none was sent, so there are no more open ones than before
   while (is_full() && wait_for_answers(stop)) {
   }
   if (is_full() && !stop.stop_requested()) give_up();
