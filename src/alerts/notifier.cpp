@@ -7,6 +7,7 @@
 #include "base/logging.h"
 #include "base/shown_name.h"
 #include "base/text.h"
+#include "db/mending.h"
 #include "findings/detections.h"
 #include "fleet/console_changes.h"
 
@@ -37,6 +38,7 @@ Notifier::Notifier(std::shared_ptr<db::Database> store, std::shared_ptr<protecti
       show_(std::move(show)),
       forwarded_(store_, "alerts_forwarded"),
       console_told_(store_, "console_changes_told"),
+      mended_(store_, db::mending::kMended),
       seen_(store_) {}
 
 void Notifier::look(times::Time now) {
@@ -44,20 +46,31 @@ void Notifier::look(times::Time now) {
   if (delegated) forward_own_alerts(now);
   tell_console_changes(delegated);
   tell_findings(delegated, now);
+  tell_mended_store();
+}
+
+void Notifier::tell_mended_store() {
+  const auto mended = mended_.recall();
+  if (!mended.ok() || mended->value_or("").empty()) return;
+  if (show_({.title = "Quelvane repaired its own records",
+             .body =
+                 "Some were damaged, perhaps by a power cut or a failing disk. You are protected, but a few "
+                 "settings, exclusions or past results may be missing. Please look them through.",
+             .page = "/settings"}))
+    mended_.remember("");
 }
 
 void Notifier::forward_own_alerts(times::Time now) {
   constexpr uint32_t kNewest = 100;
   constexpr std::size_t kMostKept = 500;
   const auto stored = forwarded_.recall();
-  const auto rows = store_->threat_log_rows(db::ThreatFilter::Everything, kNewest);
+  const auto rows = store_->threat_log_rows(db::ThreatFilter::Alerts, kNewest);
   if (!stored.ok() || !rows.ok()) return;
   auto ids = record::read<std::vector<std::string>>(stored->value_or("")).value_or({});
   const std::size_t before = ids.size();
   for (const ThreatLogEntry& row : *rows) {
     const auto made = times::parse_rfc3339(row.detected_at);
-    const bool is_ransomware =
-        row.action == db::actions::kAlerted && text::same_ignoring_case(row.threat_type, "ransomware");
+    const bool is_ransomware = text::same_ignoring_case(row.threat_type, "ransomware");
     if (!is_ransomware || !made || *made < now - 7 * 24h || std::ranges::find(ids, row.id) != ids.end())
       continue;
     // One that the service didn't take is sent again by the next look.

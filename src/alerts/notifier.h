@@ -20,6 +20,8 @@ class Notifier {
   /// The protection service hears of the ransomware alerts that were raised here, since it keeps the log.
   void forward_own_alerts(times::Time now);
   void tell_console_changes(bool delegated);
+  /// The store was damaged and mended at a start.
+  void tell_mended_store();
   /// With all news among them.
   Result<std::vector<db::ThreatLogEntry>> newest_findings(bool delegated, times::Time now);
   void tell_findings(bool delegated, times::Time now);
@@ -29,6 +31,7 @@ class Notifier {
   notify::Show show_;
   db::Remembered forwarded_;
   db::Remembered console_told_;
+  db::Remembered mended_;
   SeenFindings seen_;
 };
 

@@ -51,6 +51,8 @@ bool is_safe_address(const std::string& url) {
   return way == Way::ThisComputer || way == Way::Secure;
 }
 
+bool is_made_up(const std::string& url) { return host_of(url).ends_with(".quelvane.invalid"); }
+
 std::string host_of(const std::string& address) {
   const Url parts = take_apart(address, 0);
   return parts == nullptr ? "" : text::ascii_lower(part(parts, CURLUPART_HOST));

@@ -18,6 +18,9 @@ Way way_to(const std::string& url);
 /// Whether a request may go to this address: https, or http to this computer itself.
 bool is_safe_address(const std::string& url);
 
+/// Whether the address is one of our made-up ones, which a build without services of its own has.
+bool is_made_up(const std::string& url);
+
 /// The host's name, or its address in brackets. Empty when it can't be read.
 std::string host_of(const std::string& address);
 /// Of an address, or of a proxy, which may come without a scheme. Empty when it can't be read.

@@ -268,6 +268,7 @@ void Client::give_back(Line line) const {
 Outcome Client::send(const Request& request) const {
   const Way way = way_to(request.url);
   if (!is_allowed(request, way)) return Failure{.reason = "the address is not https"};
+  if (is_made_up(request.url)) return Failure{Failure::Kind::NoService, "this build has no such service"};
   for (const auto& [name, value] : request.headers) {
     // It would end the header, and what follows would count as one of its own.
     if (holds_control_character(name) || holds_control_character(value)) {

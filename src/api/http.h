@@ -73,7 +73,7 @@ struct Answer {
 /// Why there is no answer, not even a status.
 struct Failure {
   /// NoConnection is for a server that was not even found; one that broke off counts as Unreached.
-  enum class Kind { CertificateRefused, TimedOut, Stopped, NoConnection, Unreached };
+  enum class Kind { CertificateRefused, TimedOut, Stopped, NoService, NoConnection, Unreached };
   Kind kind = Kind::Unreached;
   /// For logs and technical messages.
   std::string reason;

@@ -100,12 +100,15 @@ std::string with_reference(std::string_view message, std::string_view context, s
 }
 
 std::string unreachable(std::string_view context, const http::Failure& failure) {
+  if (failure.kind == http::Failure::Kind::NoService) return std::string(kNoService);
   const bool refused = failure.kind == http::Failure::Kind::CertificateRefused;
   return with_reference(refused ? kNotTrusted : kUnreached, context, failure.reason);
 }
 
 std::string unreachable_quietly(std::string_view context, const http::Failure& failure) {
-  if (failure.kind == http::Failure::Kind::CertificateRefused) return unreachable(context, failure);
+  const bool passes = failure.kind != http::Failure::Kind::CertificateRefused &&
+                      failure.kind != http::Failure::Kind::NoService;
+  if (!passes) return unreachable(context, failure);
   logging::info("{} was not reached: {}", context, failure.reason);
   return std::string(kUnreached);
 }
@@ -119,6 +122,10 @@ std::string not_as_expected(std::string_view context, int status) {
 std::string status_text(int status) { return fmt::format("{} {}", status, reason_phrase(status)); }
 
 bool was_stopped(const AppError& failure) { return failure.system_error == ECANCELED; }
+
+bool has_no_service(const AppError& failure) { return failure.system_error == ENXIO; }
+
+AppError no_service() { return {error::Kind::Config, std::string(kNoService), ENXIO}; }
 
 AppError network_error(const http::Failure& failure) {
   AppError told = error::config("Network error: " + failure.reason);

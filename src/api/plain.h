@@ -13,6 +13,8 @@ inline constexpr std::string_view kNotAsExpected =
     "Quelvane's server did not answer as expected. Try again in a few minutes.";
 inline constexpr std::string_view kUnreached =
     "Could not reach Quelvane. Check your internet connection and try again.";
+inline constexpr std::string_view kNoService =
+    "This build of Quelvane has no cloud service yet, so this does not work.";
 inline constexpr std::string_view kNotTrusted =
     "Could not reach Quelvane securely: this computer does not trust the certificate on the connection. If "
     "your antivirus or your network inspects secure connections, let Quelvane through, or try another "
@@ -25,7 +27,7 @@ std::string reference();
 /// log, such as "update check".
 std::string with_reference(std::string_view message, std::string_view context, std::string_view detail);
 
-/// The message for a request without an answer, always with a code.
+/// The message for a request without an answer, with a code unless the build has no service at all.
 std::string unreachable(std::string_view context, const http::Failure& failure);
 /// The same, with a code only when the certificate was refused.
 std::string unreachable_quietly(std::string_view context, const http::Failure& failure);
@@ -38,6 +40,11 @@ std::string status_text(int status);
 
 /// Whether there is no answer only because the request was stopped, most often since the program ends.
 bool was_stopped(const AppError& failure);
+
+/// Whether there is none since the build has no service at all.
+bool has_no_service(const AppError& failure);
+/// The error of that.
+AppError no_service();
 
 /// The errors of calls that no person makes: they tell the technical reason.
 AppError network_error(const http::Failure& failure);

@@ -40,6 +40,10 @@ void enable_once(const shell::App& app, db::Database& store) {
 
 Result<> start(shell::App& app) {
   enable_once(app, *app.find<db::Database>());
+  if (platform::starts_nothing_at_login(item(app)).value_or(false)) {
+    const Result<> led = enable(app);
+    if (!led.ok()) logging::warn("Start at login names a program that is gone: {}", led.error().message);
+  }
   return {};
 }
 

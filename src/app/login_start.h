@@ -20,7 +20,8 @@ bool started_at_login(const std::vector<std::string>& arguments = platform::argu
 /// Switches start at login on by itself, once in the program's life on this computer. A failure is logged,
 /// and the next start tries again.
 void enable_once(const shell::App& app, db::Database& store);
-/// The same, as a step of the start.
+/// The same, as a step of the start. Where it is on for a program that was moved or deleted, it is led to
+/// this one.
 Result<> start(shell::App& app);
 
 }  // namespace login_start

@@ -12,15 +12,17 @@ namespace {
 /// shows, and people press again.
 Turns questions;
 
-void ask(shell::App& app, const std::function<void()>& refused, const std::shared_ptr<void>& turn) {
+void ask(shell::App& app, const std::function<void()>& hide, const std::shared_ptr<void>& turn) {
   const auto store = app.find<db::Database>();
+  const char* way_back = " If it keeps running, open Quelvane again to bring its window back.";
   shell::Question question{.title = "Quit Quelvane?",
-                           .message = what_stops(where_it_stands(app)),
+                           .message = what_stops(where_it_stands(app)) + (hide ? way_back : ""),
                            .confirm = "Quit",
                            .refuse = "Keep running",
                            .theme = store == nullptr ? "dark" : store->setting_or("theme", "dark")};
-  app.desktop().ask(std::move(question), [&app, refused, turn](bool confirmed) {
-    if (!confirmed) return refused();
+  app.desktop().ask(std::move(question), [&app, hide, turn](bool confirmed) {
+    if (!confirmed && hide) hide();
+    if (!confirmed) return;
     logging::info("Quit from the tray, after being told what stops");
     app.exit(0);
   });
@@ -28,11 +30,11 @@ void ask(shell::App& app, const std::function<void()>& refused, const std::share
 
 }  // namespace
 
-void ask_then_quit(shell::App& app, std::function<void()> refused) {
+void ask_then_quit(shell::App& app, std::function<void()> hide) {
   const auto turn = questions.take_if_free();
   if (turn == nullptr) return;
   // Refused only when the program is ending anyway.
-  app.tasks().run([&app, refused = std::move(refused), turn] { ask(app, refused, turn); }).ignore();
+  app.tasks().run([&app, hide = std::move(hide), turn] { ask(app, hide, turn); }).ignore();
 }
 
 Standing where_it_stands(shell::App& app) {

@@ -8,10 +8,9 @@
 /// Asks before the program ends, in words that fit what stops with it.
 namespace quit {
 
-/// Starts the question and returns at once; `refused` runs when the program is to go on. While one is open,
-/// further calls do nothing.
-void ask_then_quit(
-    shell::App& app, std::function<void()> refused = [] {});
+/// Starts the question and returns at once. Where closing the window asked, `hide` runs when the program is
+/// to go on, and the question says how the window comes back. While one is open, further calls do nothing.
+void ask_then_quit(shell::App& app, std::function<void()> hide = nullptr);
 
 struct Standing {
   bool service_carries_the_work = false;

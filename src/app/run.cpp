@@ -24,7 +24,15 @@ namespace app {
 namespace {
 
 Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::string& identifier) {
-  return platform::SingleInstance::claim(TRY(platform::data_folder(identifier)), platform::arguments());
+  const auto folder = TRY(platform::data_folder(identifier));
+  auto instance = TRY(platform::SingleInstance::claim(folder, platform::arguments()));
+  if (instance == nullptr && platform::SingleInstance::another_build_runs(folder)) {
+    tell_terminal(
+        "Another build of Quelvane is running already, and shows its window. To see this one, quit that one "
+        "first "
+        "(in the menu of its icon, or by closing its window where the desktop shows no icon).");
+  }
+  return instance;
 }
 
 void tell_not_restarted(const error::AppError& why) {

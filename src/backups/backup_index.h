@@ -25,12 +25,25 @@ class BackupIndex {
   /// aside first, as it may tell which copies belong to which file.
   Result<> write(const BackupList& list);
 
+  /// Whether the disk has a list. There must be one before the first copy: copies without any tell that it
+  /// was lost.
+  bool is_there() const { return is_there_; }
+
+  /// Removes the copies that this list, the one that was read, doesn't name: a crash left them. While there
+  /// is no list, or one that was set aside, they stay, as they may be all that is left of a file.
+  void remove_unlisted(const BackupList& list) const;
+
   /// Where the copy of a version lies.
   std::filesystem::path place_of(const std::string& original_path, uint32_t version) const;
 
  private:
+  /// Whether an earlier list could not be read.
+  bool has_set_aside() const;
+
   std::filesystem::path folder_;
   std::filesystem::path file_;
+  bool is_there_ = false;
+  /// The list is damaged, or gone while its copies are there.
   bool is_unreadable_ = false;
 };
 

@@ -6,6 +6,7 @@
 #include "backups/restoring.h"
 #include "base/ids.h"
 #include "base/logging.h"
+#include "platform/accounts.h"
 
 namespace backups {
 
@@ -15,6 +16,7 @@ namespace fs = std::filesystem;
 
 constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
 constexpr std::size_t kPiece = 256 * 1024;
+constexpr uint64_t kLongestPath = 64 * 1024;
 constexpr std::string_view kBackingUp = "Failed to backup file";
 
 uint64_t total_size(const BackupList& list) {
@@ -29,15 +31,16 @@ Result<> write_content(const OpenFile& source, const files::Facts& facts, const 
                         [&](std::string_view piece) { return files::write_all(target, piece); });
 }
 
-/// Gives the size. It has the rights of the file, for when that one is gone; we must be able to read it.
-Result<uint64_t> make_copy(const fs::path& file, const fs::path& copy_path) {
+/// Gives what was copied. The copy has the rights of the file, for when that one is gone; we must be able to
+/// read it.
+Result<files::Facts> make_copy(const fs::path& file, const fs::path& copy_path) {
   const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
   const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
   platform::give_rights(TRY(platform::rights_of(source)), copy);
   files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
-  return facts.size;
+  return facts;
 }
 
 AppError no_backup() { return error::config("No backup found for this file"); }
@@ -74,16 +77,32 @@ struct BackupManager::Changes {
   std::vector<Copy> copies;
   /// Copies that the list won't name any more.
   std::vector<fs::path> dropped;
+
+  /// Of more than five versions the oldest go, but never `keeping`. Gives the last that went.
+  std::optional<uint32_t> drop_too_many(const std::string& path, std::optional<uint32_t> keeping) {
+    std::optional<uint32_t> last;
+    while (const auto oldest = drop_oldest(list[path], keeping)) {
+      size -= oldest->size_bytes;
+      dropped.push_back(oldest->backup_path);
+      last = oldest->version;
+    }
+    return last;
+  }
 };
 
 BackupManager::BackupManager(const fs::path& data_folder)
-    : folder_(data_folder / "ransomware_backups"), index_(folder_), list_(index_.read()) {
+    : folder_(data_folder / "ransomware_backups"),
+      restoring_(folder_ / "restoring.txt"),
+      index_(folder_),
+      list_(index_.read()) {
   files::remove_unfinished(folder_);
+  index_.remove_unlisted(list_);
+  const Result<std::string> restoring = files::read(restoring_, kLongestPath);
+  if (restoring.ok() && remove_unfinished_restore(*restoring).ok()) files::remove(restoring_).ignore();
 }
 
-Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const std::string& path,
-                                                   const platform::FilePlace& file,
-                                                   std::optional<uint32_t> keeping) {
+Result<BackupEntry> BackupManager::add(Changes& changes, const std::string& path,
+                                       const platform::FilePlace& file) const {
   const files::Facts facts = TRY(check_file(file));
   if (changes.size + facts.size > kMostBytes)
     return error::config("Backup storage limit reached (2GB). Remove old backups.");
@@ -97,34 +116,30 @@ Result<BackupManager::NewEntry> BackupManager::add(Changes& changes, const std::
     TRY(explain("Failed to create version dir", files::create_private_folder(folder)));
   changes.copies.push_back(
       {folder_ / (ids::uuid().substr(0, 8) + ".new"), place});  // for remove_unfinished()
-  const Result<uint64_t> size = make_copy(file.path(), changes.copies.back().now);
-  if (!size.ok()) {
+  const Result<files::Facts> copied = make_copy(file.path(), changes.copies.back().now);
+  if (!copied.ok()) {
     files::remove(changes.copies.back().now).ignore();
     changes.copies.pop_back();
-    return explain(kBackingUp, size.error());
+    return explain(kBackingUp, copied.error());
   }
 
   const std::string name = name_of(path);
-  NewEntry kept{.entry = {.original_path = path,
-                          .backup_path = place,
-                          .file_name = name.empty() ? "unknown" : name,
-                          .size_bytes = *size,
-                          .backed_up_at = times::rfc3339(times::now()),
-                          .version = version}};
-  std::vector<BackupEntry>& versions = changes.list[path];
-  versions.push_back(kept.entry);
-  changes.size += *size;
-  while (const auto dropped = drop_oldest(versions, keeping)) {
-    changes.size -= dropped->size_bytes;
-    changes.dropped.push_back(dropped->backup_path);
-    kept.removed = dropped->version;
-  }
-  return kept;
+  BackupEntry entry{.original_path = path,
+                    .backup_path = place,
+                    .file_name = name.empty() ? "unknown" : name,
+                    .size_bytes = copied->size,
+                    .backed_up_at = times::rfc3339(times::now()),
+                    .version = version};
+  if (platform::is_another_accounts(copied->owner)) entry.owner = copied->owner;
+  changes.list[path].push_back(entry);
+  changes.size += copied->size;
+  return entry;
 }
 
 /// A copy gets its place once its content would outlast a power cut: an older list may still name that place.
 /// Then the new names have to last, too.
 Result<> BackupManager::put_in_place(Changes& changes) const {
+  if (changes.copies.empty()) return {};
   const bool is_one = changes.copies.size() == 1;
   if (is_one) TRY(files::flush(TRY(files::open_regular(changes.copies.front().now))));
   else TRY(files::flush_disk_of(folder_));
@@ -138,7 +153,8 @@ Result<> BackupManager::put_in_place(Changes& changes) const {
 }
 
 Result<> BackupManager::make(Changes& changes) {
-  if (changes.copies.empty()) return {};
+  if (changes.copies.empty() && changes.dropped.empty()) return {};
+  if (!index_.is_there()) TRY(explain(kBackingUp, index_.write(list_)));
   TRY(explain(kBackingUp, put_in_place(changes)));
   TRY(explain(kBackingUp, index_.write(changes.list)));
   changes.copies.clear();
@@ -150,15 +166,20 @@ Result<> BackupManager::make(Changes& changes) {
 
 Result<BackupManager::NewEntry> BackupManager::backup_keeping(const fs::path& file,
                                                               std::optional<uint32_t> keeping) {
-  return keep(file, TRY(find_file(file)), keeping);
+  Changes changes(list_);
+  BackupEntry entry = TRY(add(changes, file, TRY(find_file(file))));
+  const std::optional<uint32_t> removed = changes.drop_too_many(file, keeping);
+  TRY(make(changes));
+  return NewEntry{std::move(entry), removed};
 }
 
-Result<BackupManager::NewEntry> BackupManager::keep(const std::string& path, const platform::FilePlace& file,
-                                                    std::optional<uint32_t> keeping) {
+std::optional<uint32_t> BackupManager::make_room(const std::string& path, uint32_t keeping) {
   Changes changes(list_);
-  NewEntry kept = TRY(add(changes, path, file, keeping));
-  TRY(make(changes));
-  return kept;
+  const std::optional<uint32_t> removed = changes.drop_too_many(path, keeping);
+  const Result<> made = make(changes);
+  if (made.ok()) return removed;
+  logging::warn("A version too many stays: {}", made.error().message);
+  return std::nullopt;
 }
 
 Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path& folder,
@@ -171,9 +192,13 @@ Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path&
     std::vector<BackupEntry> entries;
     for (; file != files.end() && entries.size() < kTogether && !stop.stop_requested(); ++file) {
       const Result<platform::FilePlace> place = find_file(*file);
-      Result<NewEntry> kept = place.ok() ? add(changes, *file, *place, {}) : place.error();
-      if (kept.ok()) entries.push_back(std::move(kept->entry));
-      else warn_of_skipped(*file, kept.error());
+      Result<BackupEntry> kept = place.ok() ? add(changes, *file, *place) : place.error();
+      if (!kept.ok()) {
+        warn_of_skipped(*file, kept.error());
+        continue;
+      }
+      changes.drop_too_many(*file, {});
+      entries.push_back(*std::move(kept));
     }
     const Result<> made = make(changes);
     for (BackupEntry& entry : entries) {
@@ -192,29 +217,41 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
   const auto chosen =
       version ? std::ranges::find(versions, *version, &BackupEntry::version) : std::prev(versions.end());
   if (chosen == versions.end()) return no_version(*version);
-  const Result<OpenFile> copy = files::open_regular(chosen->backup_path, files::Links::Refuse);
-  if (!copy.ok()) return error::config("Backup file is missing");
-  const platform::FileRights rights = TRY(platform::rights_of(*copy));
+  const auto open_copy = [&] { return files::open_regular(chosen->backup_path, files::Links::Refuse); };
+  const Result<OpenFile> found = open_copy();
+  if (!found.ok()) return error::config("Backup file is missing");
 
-  return restore_over(path,
-                      {.version = chosen->version,
-                       .find_held = [&](const platform::FilePlace& now) -> Result<std::optional<uint32_t>> {
-                         const auto is_held = [&](const BackupEntry& entry) {
-                           return same_contents(now.path(), entry.backup_path).value_or(false);
-                         };
-                         if (is_held(*chosen)) return std::optional(chosen->version);
-                         const auto held = std::ranges::find_if(versions, is_held);
-                         return held == versions.end() ? std::nullopt : std::optional(held->version);
-                       },
-                       .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
-                         const NewEntry kept = TRY(keep(path, now, chosen->version));
-                         return NewVersion{kept.entry.version, kept.removed};
-                       },
-                       .write = [&](const OpenFile& target) -> Result<> {
-                         return write_content(*copy, TRY(files::facts(*copy)), target);
-                       },
-                       .rights = rights},
-                      keep_current);
+  platform::FileRights rights = TRY(platform::rights_of(*found));
+  if (chosen->owner) rights.owner = chosen->owner;
+  const Restore restore{
+      .version = chosen->version,
+      .find_held = [&](const platform::FilePlace& now) -> Result<std::optional<uint32_t>> {
+        const auto is_held = [&](const BackupEntry& entry) {
+          return same_contents(now.path(), entry.backup_path).value_or(false);
+        };
+        if (is_held(*chosen)) return std::optional(chosen->version);
+        const auto held = std::ranges::find_if(versions, is_held);
+        return held == versions.end() ? std::nullopt : std::optional(held->version);
+      },
+      .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
+        Changes changes(list_);
+        const BackupEntry kept = TRY(add(changes, path, now));
+        TRY(make(changes));
+        return NewVersion{.version = kept.version};
+      },
+      .take_back = [&](uint32_t kept) { delete_backup(path, kept).ignore(); },  // else there is one more
+      .write = [&](const OpenFile& target) -> Result<> {
+        const OpenFile copy = TRY(open_copy());
+        return write_content(copy, TRY(files::facts(copy)), target);
+      },
+      .rights = std::move(rights)};
+  files::replace(restoring_, path).ignore();  // else the file's next restore removes what a crash left
+  Result<RestoreOutcome> restored = restore_over(path, restore, keep_current);
+  files::remove(restoring_).ignore();
+  RestoreOutcome outcome = TRY(std::move(restored));
+  // Only now, as what is in its place may still have been refused.
+  if (outcome.kept_new && !outcome.could_not_keep) outcome.removed = make_room(path, chosen->version);
+  return outcome;
 }
 
 Result<> BackupManager::delete_backup(const std::string& path, uint32_t version) {

@@ -16,7 +16,7 @@ namespace backups {
 /// thread at a time. Failures are sentences for the person.
 class BackupManager {
  public:
-  /// Reads the list, and removes the copies that a crash left unfinished.
+  /// Reads the list, and removes what a crash left: copies that are not in it, and an unfinished restore.
   explicit BackupManager(const std::filesystem::path& data_folder);
 
   struct NewEntry {
@@ -46,15 +46,16 @@ class BackupManager {
 
  private:
   struct Changes;
-  /// `path` is the one that the person named.
-  Result<NewEntry> add(Changes& changes, const std::string& path, const platform::FilePlace& file,
-                       std::optional<uint32_t> keeping);
-  Result<NewEntry> keep(const std::string& path, const platform::FilePlace& file,
-                        std::optional<uint32_t> keeping);
+  /// Adds what the file holds to its versions. `path` is the one that the person named.
+  Result<BackupEntry> add(Changes& changes, const std::string& path, const platform::FilePlace& file) const;
+  /// Of more than five versions the oldest goes, but never `keeping`. Gives the one that went.
+  std::optional<uint32_t> make_room(const std::string& path, uint32_t keeping);
   Result<> put_in_place(Changes& changes) const;
   Result<> make(Changes& changes);
 
   std::filesystem::path folder_;
+  /// Holds the path of the file that is being restored.
+  std::filesystem::path restoring_;
   BackupIndex index_;
   BackupList list_;
 };

@@ -2,17 +2,30 @@
 
 #include "backups/backups.h"
 #include "base/text.h"
+#include "platform/folders.h"
 
 namespace backups {
+
+namespace {
+
+/// The file that a person means; "~/" stands for their own folder, as in a terminal.
+std::string named_path(std::string_view typed) {
+  const std::string_view path = text::clean_pasted_path(typed);
+  if (!path.starts_with("~/")) return std::string(path);
+  const Result<std::filesystem::path> home = platform::home_folder();
+  return home.ok() ? home->string() + std::string(path.substr(1)) : std::string(path);
+}
+
+}  // namespace
 
 void add_backup_commands(shell::Commands& commands) {
   using All = Shared<Backups>;
   using Path = Arg<"originalPath", std::string>;
   commands.add("backup_file", [](All backups, Arg<"path", std::string> path) {
-    return backups->backup_file(std::string(text::clean_pasted_path(*path)));
+    return backups->backup_file(named_path(*path));
   });
   commands.add("backup_directory", [](All backups, Arg<"path", std::string> path) {
-    return backups->backup_directory(std::string(text::clean_pasted_path(*path)));
+    return backups->backup_directory(named_path(*path));
   });
   commands.add("list_backups", [](All backups) { return backups->list(); });
   commands.add("get_file_backup_versions", [](All backups, Path path) { return backups->versions_of(path); });

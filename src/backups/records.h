@@ -18,13 +18,16 @@ struct BackupEntry {
   std::string backed_up_at;
   /// Counted from 1 for each file.
   uint32_t version = 0;
+  /// The account that the file belonged to, if that was neither the person nor root: it knew this version.
+  std::optional<uint32_t> owner;
 
   static constexpr auto fields = record::fields(record::field("original_path", &BackupEntry::original_path),
                                                 record::field("backup_path", &BackupEntry::backup_path),
                                                 record::field("file_name", &BackupEntry::file_name),
                                                 record::field("size_bytes", &BackupEntry::size_bytes),
                                                 record::field("backed_up_at", &BackupEntry::backed_up_at),
-                                                record::field("version", &BackupEntry::version));
+                                                record::field("version", &BackupEntry::version),
+                                                record::left_out("owner", &BackupEntry::owner));
 };
 
 /// How many versions of a file are kept at least.

@@ -1,5 +1,6 @@
 #include "backups/restoring.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fmt/format.h>
 #include <mutex>
@@ -7,12 +8,15 @@
 #include "backups/original_file.h"
 #include "base/hasher.h"
 #include "base/ids.h"
+#include "platform/accounts.h"
 
 namespace backups {
 
 namespace {
 
 using platform::FilePlace;
+
+constexpr std::string_view kFailed = "Failed to restore file";
 
 /// Two restores of one file would write into the same unfinished one.
 std::mutex one_restore;
@@ -29,7 +33,7 @@ Result<FilePlace> place_of(const std::filesystem::path& path) {
   return explain(is_for_links ? "Nothing was restored" : "Failed to create restore directory", place.error());
 }
 
-/// Always the same for one file, so that its next restore removes what a crash left. Every disk has room for
+/// Always the same for one file, so that what a crash left is found again. Every disk has room for
 /// such a name.
 std::string unfinished_name(const std::string& name) {
   return fmt::format(".{}.restoring", hasher::sha256_bytes(name).substr(0, 16));
@@ -49,7 +53,44 @@ std::optional<platform::FileRights> own_rights(const FilePlace& file, const Open
   return is_own ? std::move(rights).optional() : std::nullopt;
 }
 
-/// `before` is what was known of the file when it was kept; nothing when there was none.
+/// Whether it is the same file with the same content. Its other facts change with its name.
+bool is_same(const files::Facts& a, const files::Facts& b) {
+  return a.identity == b.identity && a.size == b.size && a.modified == b.modified;
+}
+
+bool cannot_exchange(const AppError& failure) {
+  constexpr int kNotKnown[] = {EINVAL, ENOSYS, EOPNOTSUPP};
+  return std::ranges::find(kNotKnown, failure.system_error) != std::end(kNotKnown);
+}
+
+/// Puts the finished file where the one from `before` stands. That comes out in the same step, and only then
+/// is it certain what it was: what somebody saved there in the last instant goes back. What is left under the
+/// finished file's name nobody needs.
+Result<> take_place(const std::filesystem::path& finished, const std::filesystem::path& place,
+                    const files::Facts& before) {
+  constexpr int kMostSaves = 100;  // within the few instants that this takes
+  files::Facts expected = before, put = TRY(files::facts(finished, files::Links::Refuse));
+  for (int saves = 0; saves < kMostSaves; ++saves) {
+    const Result<> done = files::exchange(finished, place);
+    if (!done.ok() && cannot_exchange(done.error())) return files::rename(finished, place);
+    if (!done.ok() && !files::is_gone(done.error())) return done;
+    if (!done.ok()) {  // the file was deleted, so none comes out
+      const Result<> alone = files::rename_new(finished, place);
+      if (!alone.ok() && alone.error().system_error == EEXIST) continue;
+      return alone.ok() && saves > 0 ? has_changed() : alone;
+    }
+    const files::Facts out = TRY(files::facts(finished, files::Links::Refuse));
+    if (is_same(out, expected)) {
+      files::remove(finished).ignore();  // else the file's next restore does it
+      return saves > 0 ? has_changed() : Result<>();
+    }
+    expected = std::exchange(put, out);
+  }
+  return has_changed();
+}
+
+/// Puts a new file in its place. `before` is what was known of the file when it was kept; nothing when there
+/// was none.
 Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& before,
                       const Restore& restore) {
   const std::filesystem::path place = file.path();
@@ -65,18 +106,56 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
     platform::give_rights(rights.value_or(restore.rights), target);
     TRY(files::flush(target));
     if (facts_of(file) != before) return has_changed();
-    return before ? files::rename(unfinished, place) : files::rename_new(unfinished, place);
+    return before ? take_place(unfinished, place, *before) : files::rename_new(unfinished, place);
   };
   const Result<> done = put();
   if (!done.ok()) {
     files::remove(unfinished).ignore();
-    return done.error().system_error == EEXIST ? has_changed() : explain("Failed to restore file", done);
+    return done.error().system_error == EEXIST ? has_changed() : done;
   }
   files::flush_folder(file.folder.itself()).ignore();  // the file is flushed, and not every disk can do this
   return {};
 }
 
+/// Whether its folder takes no new file from the person, or something is mounted in the file's place.
+bool is_fixed_in_place(const AppError& failure) {
+  constexpr int kFixed[] = {EACCES, EPERM, EROFS, EBUSY};
+  return std::ranges::find(kFixed, failure.system_error) != std::end(kFixed);
+}
+
+/// The file itself, to be written over. Not one of another account, which may have put it there to read what
+/// was closed to it.
+Result<OpenFile> open_in_place(const FilePlace& file, const files::Facts& before, const Restore& restore) {
+  constexpr uint32_t kEverybodyReads = 0004;
+  const bool is_new_owner = before.owner != restore.rights.owner;
+  if (platform::is_another_accounts(before.owner) && is_new_owner &&
+      (restore.rights.mode & kEverybodyReads) == 0)
+    return error::config("It belongs to another account now, so nothing was restored.");
+  OpenFile target = TRY(files::open_to_write_over(file.path()));
+  if (TRY(files::facts(target)) != before) return has_changed();
+  return target;
+}
+
+Result<RestoreOutcome> write_over(const OpenFile& target, const Restore& restore,
+                                  const RestoreOutcome& outcome) {
+  const auto write = [&]() -> Result<> {
+    TRY(files::clear(target));
+    TRY(restore.write(target));
+    return files::flush(target);
+  };
+  const Result<> written = explain(kFailed, write());
+  if (written.ok()) return outcome;
+  if (!outcome.kept_as) return written.error();
+  return error::config(
+      fmt::format("{} (what it held before is kept as v{})", written.error().message, *outcome.kept_as));
+}
+
 }  // namespace
+
+Result<> remove_unfinished_restore(const std::filesystem::path& path) {
+  const FilePlace file = TRY(platform::find_place(path));
+  return files::remove(file.folder.at(unfinished_name(file.name)));
+}
 
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current) {
@@ -103,8 +182,15 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
     }
     outcome.not_kept = !outcome.kept_as;
   }
-  TRY(put_in_place(file, before, restore));
-  return outcome;
+  Result<> restored = put_in_place(file, before, restore);
+  if (!restored.ok() && before && is_fixed_in_place(restored.error())) {
+    const Result<OpenFile> target = open_in_place(file, *before, restore);
+    if (target.ok()) return write_over(*target, restore, outcome);
+    restored = target.error();
+  }
+  if (restored.ok()) return outcome;
+  if (outcome.kept_new && restore.take_back) restore.take_back(*outcome.kept_as);
+  return explain(kFailed, restored.error());
 }
 
 }  // namespace backups

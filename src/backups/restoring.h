@@ -11,7 +11,7 @@
 
 namespace backups {
 
-/// A version that was just made, and the one that made room for it.
+/// A version that was just made, and the one that made room for it already.
 struct NewVersion {
   uint32_t version = 0;
   std::optional<uint32_t> removed;
@@ -25,16 +25,23 @@ struct Restore {
   std::function<Result<std::optional<uint32_t>>(const platform::FilePlace& file)> find_held;
   /// Makes a version of what the file holds now.
   std::function<Result<NewVersion>(const platform::FilePlace& file)> keep;
-  /// Writes the chosen version's content. What it wrote counts only once it succeeds.
+  /// Removes that version again, as nothing was restored. Missing where versions can't be removed so easily.
+  std::function<void(uint32_t version)> take_back;
+  /// Writes the chosen version's whole content, each time anew. What it wrote counts only once it succeeds.
   std::function<Result<>(const OpenFile& target)> write;
   /// What the version had. A file gets them that was gone, or whose place another account's file has taken.
   platform::FileRights rights = {.mode = 0600};
 };
 
 /// Brings a version back over the person's file, after keeping what it holds. The file has its old content or
-/// the new one at every moment; when somebody changes it meanwhile, it stays as it is. Fails, and writes
-/// nothing, when another account's link leads there.
+/// the new one at every moment; when somebody changes it meanwhile, it stays as it is. Only where no other
+/// file can take its place is it written over, and when that breaks off, the failure names the version that
+/// holds what it held. Fails, and writes nothing, when another account's link leads there.
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current);
+
+/// Removes the unfinished file that a restore of this path left when the program ended. Fails where nobody
+/// can tell whether there is one.
+Result<> remove_unfinished_restore(const std::filesystem::path& path);
 
 }  // namespace backups

@@ -28,7 +28,10 @@ times::Time time_of(const timespec& at) {
 }
 
 Facts facts_of(const struct stat& found) {
-  return {static_cast<uint64_t>(found.st_size),
+  constexpr uint64_t kBlock = 512;  // whatever the file system's own blocks are
+  const auto size = static_cast<uint64_t>(found.st_size);
+  return {size,
+          {std::min(size, static_cast<uint64_t>(found.st_blocks) * kBlock)},
           time_of(found.st_mtim),
           time_of(found.st_ctim),
           found.st_mode & 07777,
@@ -200,6 +203,11 @@ Result<> rename_new(const std::filesystem::path& from, const std::filesystem::pa
   return files::rename(from, to);  // some disks, such as USB sticks, know no second name for a file
 }
 
+Result<> exchange(const std::filesystem::path& a, const std::filesystem::path& b) {
+  if (::renameat2(AT_FDCWD, a.c_str(), AT_FDCWD, b.c_str(), RENAME_EXCHANGE) != 0) return error::io(errno);
+  return {};
+}
+
 Result<> remove(const std::filesystem::path& path) {
   if (::unlink(path.c_str()) != 0 && errno != ENOENT) return error::io(errno);
   return {};
@@ -217,17 +225,34 @@ Result<std::string> read(const std::filesystem::path& path, uint64_t limit) {
   }
 }
 
-Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
-  const int how = O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
-  // That we read a file is no use of it, and noting the time would cost a write. Only its owner may ask so.
-  int number = ::open(path.c_str(), how | O_NOATIME);
-  if (number < 0 && errno == EPERM) number = ::open(path.c_str(), how);
-  OpenFile file = TRY(opened(number));
+namespace {
+
+Result<OpenFile> if_regular(OpenFile file) {
   struct stat found {};
   if (::fstat(file.number(), &found) != 0) return error::io(errno);
   if (S_ISDIR(found.st_mode)) return error::io(EISDIR);
   if (!S_ISREG(found.st_mode)) return error::io(EINVAL);
   return file;
+}
+
+}  // namespace
+
+Result<OpenFile> open_regular(const std::filesystem::path& path, Links links) {
+  const int how = O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | (links == Links::Refuse ? O_NOFOLLOW : 0);
+  // That we read a file is no use of it, and noting the time would cost a write. Only its owner may ask so.
+  int number = ::open(path.c_str(), how | O_NOATIME);
+  if (number < 0 && errno == EPERM) number = ::open(path.c_str(), how);
+  return if_regular(TRY(opened(number)));
+}
+
+Result<OpenFile> open_to_write_over(const std::filesystem::path& path) {
+  return if_regular(
+      TRY(opened(::open(path.c_str(), O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | O_NOFOLLOW))));
+}
+
+Result<> clear(const OpenFile& file) {
+  if (::ftruncate(file.number(), 0) != 0) return error::io(errno);
+  return {};
 }
 
 Result<> create_folder(const std::filesystem::path& path) {

@@ -35,9 +35,18 @@ enum class Links { Follow, Refuse };
 /// Whether the path is the folder or lies below it, both written as the system writes them.
 bool lies_in(std::string_view path, std::string_view folder);
 
+/// How many bytes of a file take room on the disk: fewer than its size where it has holes or is compressed,
+/// never more.
+struct SizeOnDisk {
+  uint64_t bytes = 0;
+  /// The system places what was written when it likes, so another figure is no sign of a change.
+  friend bool operator==(const SizeOnDisk&, const SizeOnDisk&) { return true; }
+};
+
 /// What the system knows of a file without reading it.
 struct Facts {
   uint64_t size = 0;
+  SizeOnDisk on_disk;
   times::Time modified;
   /// When content or facts last changed. Nobody can set this time by hand.
   times::Time changed;
@@ -81,6 +90,10 @@ Result<> rename(const std::filesystem::path& from, const std::filesystem::path& 
 /// The same for a name that nothing has yet (EEXIST otherwise).
 Result<> rename_new(const std::filesystem::path& from, const std::filesystem::path& to);
 
+/// Each of two names in the same file system gets what the other stood for, in one step. Not every disk can
+/// do this (EINVAL, ENOSYS or EOPNOTSUPP).
+Result<> exchange(const std::filesystem::path& a, const std::filesystem::path& b);
+
 /// Removes a file, or a link itself; that none is there is no failure.
 Result<> remove(const std::filesystem::path& path);
 
@@ -98,6 +111,11 @@ Result<OpenFile> opened(int number);
 Result<OpenFile> create_new(const std::filesystem::path& path);
 /// The same with this content, flushed. After a failure a part of it may be there.
 Result<> write_new(const std::filesystem::path& path, std::string_view content);
+
+/// Opens a regular file that is there for writing over what it holds, and refuses a symbolic link.
+Result<OpenFile> open_to_write_over(const std::filesystem::path& path);
+/// Takes all content out of it.
+Result<> clear(const OpenFile& file);
 
 /// Fills `piece` with what comes next in the file; fewer bytes only at its end, where 0 are read.
 Result<std::size_t> read_piece(const OpenFile& file, std::span<char> piece);

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "base/located_format.h"
@@ -16,10 +18,18 @@ enum class Level { Error, Warn, Info, Debug, Trace };  // most severe first
 
 std::string_view name(Level level);
 
+/// How the path of a person's file, or a name made of it, enters a message. The log shows it. A problem
+/// report leaves it out wherever it stands in the message, also within the text of an error.
+struct Path {
+  std::string text;
+};
+
 struct Record {
   Level level = Level::Info;
   std::string target;
   std::string message;
+  /// As they stand in the message.
+  std::vector<std::string> paths;
 };
 
 using Output = std::function<void(const Record&)>;
@@ -42,12 +52,19 @@ void write(const Record& record);
 /// src/app/ is the root itself.
 std::string target_of(std::string_view source_file);
 
+template <class Arg>
+void note_path(const Arg& arg, std::vector<std::string>& paths) {
+  if constexpr (std::is_same_v<Arg, Path>) paths.push_back(arg.text);
+}
+
 /// Formats the message only when records of this level go anywhere.
 template <class... Args>
 void log(Level level, const LocatedFormat<Args...>& message, Args&&... args) {
   if (!is_wanted(level)) return;
-  write(
-      {level, target_of(message.where.file_name()), fmt::format(message.text, std::forward<Args>(args)...)});
+  Record record{level, target_of(message.where.file_name())};
+  (note_path(args, record.paths), ...);
+  record.message = fmt::format(message.text, std::forward<Args>(args)...);
+  write(record);
 }
 
 template <class... Args>
@@ -68,3 +85,11 @@ void debug(FormatOf<Args...> message, Args&&... args) {
 }
 
 }  // namespace logging
+
+template <>
+struct fmt::formatter<logging::Path> {
+  constexpr auto parse(fmt::format_parse_context& format) { return format.begin(); }
+  auto format(const logging::Path& path, fmt::format_context& context) const {
+    return std::copy(path.text.begin(), path.text.end(), context.out());
+  }
+};

@@ -1,6 +1,7 @@
 #include "base/panic.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <mutex>
 #include <utility>
 
@@ -37,9 +38,13 @@ void add_panic_hook(PanicHook hook) {
 
 std::string report_panic() noexcept {
   std::string message;
+  std::vector<std::string> paths;
   try {
     try {
       throw;
+    } catch (const std::filesystem::filesystem_error& failure) {
+      message = failure.what();
+      paths = {failure.path1(), failure.path2()};
     } catch (const std::exception& exception) {
       message = exception.what();
     } catch (const std::string& text) {
@@ -53,7 +58,8 @@ std::string report_panic() noexcept {
       std::lock_guard lock(hook_mutex);
       hook = current_hook();
     }
-    hook({message.empty() ? "an exception without a text" : message, platform::backtrace_of_last_throw()});
+    hook({message.empty() ? "an exception without a text" : message, platform::backtrace_of_last_throw(),
+          std::move(paths)});
   } catch (...) {
     std::fputs("a failure could not be reported\n", stderr);
   }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "base/located_format.h"
 
@@ -16,6 +17,8 @@ class Panic : public std::runtime_error {
 struct PanicInfo {
   std::string text;
   std::string backtrace;
+  /// As they stand in the text.
+  std::vector<std::string> paths;
 };
 
 using PanicHook = std::function<void(const PanicInfo&)>;

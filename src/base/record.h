@@ -6,6 +6,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -26,7 +27,9 @@
 ///   };
 ///
 /// Keys are written in the list's order. On reading, unknown keys are ignored, and whole numbers must fit
-/// their type.
+/// their type. A record may also come as a JSON list of its values in this order, null for one that it
+/// doesn't have; at the end, those may be missing that an object may leave out. A struct with `only_objects`
+/// refuses lists.
 namespace record {
 
 enum class Rule {
@@ -71,14 +74,15 @@ concept Record = requires {
 
 /// Where a value is one of several records, it is a std::variant, and each record has a tag that tells it
 /// from the others: `static constexpr record::Tag tag = {"kind", "failed"};`. It is written first and read
-/// anywhere.
+/// anywhere in an object; of a list of values it is the first.
 struct Tag {
   std::string_view key;
   std::string_view value;
 };
 
 /// An enumeration with a constexpr function `names(T)` beside it, giving an array of pairs of value and text.
-/// It is written as its text, and {text: null} reads the same.
+/// It is written as its text, and {text: null} reads the same. Where `has_numbers(T)` stands beside it, too,
+/// so does its place among the names.
 template <class T>
 concept NamedEnum = std::is_enum_v<T> && requires(T value) {
   names(value);
@@ -137,30 +141,73 @@ bool is_empty(const T& value) {
   else return false;
 }
 
+inline AppError missing(std::string_view field) {
+  return error::serialization("missing field `" + std::string(field) + "`");
+}
+
 template <class Owner, class Value>
-Result<> read_field(Owner& owner, const Field<Owner, Value>& field, const Json& json) {
-  const bool flattened = field.rule == Rule::Flattened;
-  const Json* found = flattened ? &json : json.find(field.name);
-  if (found == nullptr) {
-    if (field.rule != Rule::Field || IsOptional<Value>::value) return {};
-    return error::serialization(std::string("missing field `") + field.name + "`");
-  }
-  Result<Value> value = from_json<Value>(*found);
-  if (!value.ok() && flattened) return value.error();
+Result<> read_value(Owner& owner, const Field<Owner, Value>& field, const Json& found) {
+  Result<Value> value = from_json<Value>(found);
+  if (!value.ok() && field.rule == Rule::Flattened) return value.error();
   if (!value.ok()) return error::serialization(std::string("`") + field.name + "`: " + value.error().message);
   owner.*(field.member) = std::move(value).value();
   return {};
 }
 
-/// Looks for the record whose tag the object has, from the variant's `At`th on.
+template <class Owner, class Value>
+Result<> read_field(Owner& owner, const Field<Owner, Value>& field, const Json& json) {
+  const Json* found = field.rule == Rule::Flattened ? &json : json.find(field.name);
+  if (found != nullptr) return read_value(owner, field, *found);
+  if (field.rule != Rule::Field || IsOptional<Value>::value) return {};
+  return missing(field.name);
+}
+
+/// Takes a record's values from the front of a list.
+template <class T>
+Result<T> take_listed(std::span<const Json>& values) {
+  T record{};
+  Result<> read;
+  const auto take = [&]<class Value>(const Field<T, Value>& field) {
+    if (!read.ok()) return;
+    if constexpr (Record<Value>) {
+      if (field.rule == Rule::Flattened) {
+        Result<Value> taken = take_listed<Value>(values);
+        if (taken.ok()) record.*(field.member) = *std::move(taken);
+        else read = taken.error();
+        return;
+      }
+    }
+    if (!values.empty()) {
+      read = read_value(record, field, values.front());
+      values = values.subspan(1);
+    } else if (field.rule == Rule::Field) {
+      read = missing(field.name);
+    }
+  };
+  std::apply([&](const auto&... field) { (take(field), ...); }, T::fields);
+  if (!read.ok()) return read.error();
+  return record;
+}
+
+template <class T>
+Result<T> read_listed(std::span<const Json> values) {
+  T record = TRY(take_listed<T>(values));
+  if (!values.empty()) return error::serialization("a list has more values than its record");
+  return record;
+}
+
+/// Looks for the record whose tag the object or list has, from the variant's `At`th on.
 template <class T, std::size_t At = 0>
 Result<T> read_tagged(const Json& json) {
   if constexpr (At == std::variant_size_v<T>) {
     return unexpected("an object of a known kind", json);
   } else {
     using Kind = std::variant_alternative_t<At, T>;
-    const Json* tag = json.find(Kind::tag.key);
+    const auto* list = json.as<Json::Array>();
+    const bool is_listed = list != nullptr && !list->empty();
+    const Json* tag = is_listed ? &list->front() : json.find(Kind::tag.key);
     if (tag == nullptr || *tag != Json(Kind::tag.value)) return read_tagged<T, At + 1>(json);
+    if (is_listed) return T(TRY(read_listed<Kind>(std::span(*list).subspan(1))));
     return T(TRY(from_json<Kind>(json)));
   }
 }
@@ -220,6 +267,9 @@ Result<T> from_json(const Json& json) {
   if constexpr (std::same_as<T, Json>) {
     return json;
   } else if constexpr (Record<T>) {
+    if constexpr (!requires { T::only_objects; }) {
+      if (const auto* values = json.as<Json::Array>()) return detail::read_listed<T>(*values);
+    }
     if (json.as<Json::Object>() == nullptr) return detail::unexpected("an object", json);
     T value{};
     Result<> read;
@@ -236,6 +286,10 @@ Result<T> from_json(const Json& json) {
       text = &object->front().name;
     for (const auto& [known, name] : names(T{})) {
       if (text != nullptr && *text == name) return known;
+    }
+    if constexpr (requires { has_numbers(T{}); }) {
+      const auto* number = json.as<uint64_t>();
+      if (number != nullptr && *number < names(T{}).size()) return names(T{})[*number].first;
     }
     return detail::unexpected("a known word", json);
   } else if constexpr (detail::IsOptional<T>::value) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/logging.h"
+#include "base/text.h"
 #include "console/file_ref.h"
 #include "db/findings.h"
 #include "engine/path_rules.h"
@@ -45,12 +46,12 @@ class Orders {
     return not_done("This version of Quelvane does not know how to do that.");
   }
 
-  /// False when the membership has ended, and with it everything that was ordered.
+  /// Also after the membership: the console may ask again once this computer has come back. False when the
+  /// program ends before it could be kept.
   bool keep(const ActionResult& result) {
     for (;;) {
-      const auto kept = with_.store.change_settings(
-          membership_.stored, [&](db::SettingsInHand& settings) { return record_result(settings, result); });
-      if (kept.ok()) return *kept;
+      const Result<> kept = record_result(with_.store, result);
+      if (kept.ok()) return true;
       logging::warn("The result of a console action was not kept: {}", kept.error().display());
       // What can't be answered is better not begun, so the next orders wait, too.
       if (!with_.clock.wait(stop_, 1min)) return false;
@@ -58,11 +59,11 @@ class Orders {
   }
 
  private:
-  /// Fails when the program ends, or this computer has left the company meanwhile. The console hears of
-  /// neither.
+  /// Fails when the program ends, or this computer has left the company meanwhile.
   Result<> pause(std::chrono::nanoseconds longest) {
     if (!with_.clock.wait(stop_, longest)) return not_done("The program ends.");
-    if (!TRY(fleet::still_stands(with_.store, membership_))) return not_done("The membership has ended.");
+    if (!TRY(fleet::still_stands(with_.store, membership_)))
+      return not_done("Not done: the laptop had left the organisation by then.");
     return {};
   }
 
@@ -243,8 +244,8 @@ void carry_out(const std::vector<ConsoleAction>& orders, const fleet::Membership
     // What the program's end cut short has no result yet: the next start answers it.
     if (!done.ok() && stop.stop_requested()) return;
     const std::string detail = done.ok() ? *done : done.error().for_person();
-    logging::warn("console action {} ({}): {}: {}", order.id, order.kind, done.ok() ? "done" : "not done",
-                  detail);
+    logging::warn("console action {} ({}): {}: {}", order.id, text::first_characters(order.kind, 40),
+                  done.ok() ? "done" : "not done", detail);
     if (!batch.keep({.id = order.id, .ok = done.ok(), .detail = detail})) return;
   }
 }

@@ -27,8 +27,8 @@ struct Hands {
 };
 
 /// Carries out one answer's orders, one after another, and keeps the result of each. This may take hours: a
-/// thread of its own. It ends early, and without a result for the order in hand, when the program ends or the
-/// membership does. Several may run at once.
+/// thread of its own. It ends early, and without a result for the order in hand, when the program ends. What
+/// the end of the membership leaves undone is answered so. Several may run at once.
 void carry_out(const std::vector<ConsoleAction>& orders, const fleet::Membership& membership,
                const Hands& hands, const std::stop_token& stop);
 

@@ -38,23 +38,24 @@ struct ActionResult {
                      record::field("detail", &ActionResult::detail));
 };
 
-/// What waits to be reported, oldest first. Fails only when the store does.
-Result<std::vector<ActionResult>> action_results(db::Database& store);
-
 /// The orders of an answer, each read by itself. Of one that can't be read only its id and kind remain, so
 /// that the console hears why it was not done; without an id nobody could tell it, and the log does.
 std::vector<ConsoleAction> read_actions(const std::vector<Json>& actions);
 
-// Each order is carried out once and answered, whenever the program dies: it is written down before it
-// begins, and struck out in the change that keeps its result. All of these belong into a change that is tied
-// to the membership.
+// Each order is carried out once and answered, whenever the program dies, and also when this computer leaves
+// the company and comes back. It is written down before it begins, and stays so with its result until the
+// console has heard that and names the order no more.
 
-/// Takes the orders that were never taken before. They may begin once the change stands.
+/// Takes the orders that were never taken before, as many as there is room for: the console names the others
+/// again. They may begin once the change stands, which must be tied to the membership.
 Result<std::vector<ConsoleAction>> take_new_actions(db::SettingsInHand& settings,
                                                     const std::vector<ConsoleAction>& actions);
-Result<> record_result(db::SettingsInHand& settings, const ActionResult& result);
+Result<> record_result(db::Database& store, const ActionResult& result);
 /// Answers the orders that the program's end cut short. Only before this run takes any.
-Result<> answer_cut_short(db::SettingsInHand& settings);
+Result<> answer_cut_short(db::Database& store);
+
+/// What the membership's console waits to hear, oldest first. Fails only when the store does.
+Result<std::vector<ActionResult>> action_results(db::Database& store);
 /// After the console acknowledged a report that carried them.
 Result<> forget_sent_results(db::SettingsInHand& settings, const std::vector<ActionResult>& sent);
 

@@ -45,8 +45,8 @@ std::optional<std::string> last_scan_at(db::Database& store) {
   return std::nullopt;
 }
 
-/// The console may know this computer from an earlier membership. It then wants to hear what became of the
-/// files found since that began.
+/// When the membership began, as the console says. It may name an earlier one, but who joins was promised
+/// that nothing is told from before, so the later of this and the time of joining counts.
 std::optional<times::Time> member_since(db::Database& store, times::Time now) {
   const auto since = times::parse_rfc3339(store.setting_or(fleet::settings::kMemberSince, ""));
   return since && *since <= now ? since : std::nullopt;
@@ -62,8 +62,7 @@ void tell_detections(FleetReport& report, db::Database& store, times::Time now) 
   report.reviewed_alerts = fleet::reviews_to_send(store, [&](const std::string& alert) {
     return known.contains(sent_key({.ref = alert, .action = std::string(db::actions::kReported)}));
   });
-  auto since = member_since(store, now);
-  if (!since) since = joined;
+  const auto since = std::max(member_since(store, now), joined);
   report.file_states = since ? file_states(store, *since).optional() : std::vector<FileStateReport>();
 }
 

@@ -31,7 +31,7 @@ void begin(std::vector<ConsoleAction> orders, const fleet::Membership& membershi
         .forget_checks = [&] { app.find<KeptChecks>()->forget(); },
         .clock = system_clock()};
     carry_out(orders, membership, hands, stop);
-    app.find<fleet::ReportSignal>()->report_now.raise();
+    app.find<fleet::ReportSignal>()->orders_answered.raise();
   };
   const Result<> begun = app.tasks().start("", work);
   // They are written down, so the next start answers them.

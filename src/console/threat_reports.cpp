@@ -46,7 +46,7 @@ std::optional<std::string> severity(std::string_view written) {
 
 std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time since,
                                              const std::unordered_set<std::string>& sent) {
-  constexpr uint32_t kNewest = 1000;
+  constexpr uint32_t kNewest = 10'000;
   constexpr std::size_t kMost = 50;
   std::vector<ThreatReport> threats, known;
   for (const ThreatLogEntry& entry :
@@ -56,6 +56,9 @@ std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time si
     ThreatReport threat = threat_report(entry, *found);
     (sent.contains(sent_key(threat)) ? known : threats).push_back(std::move(threat));
   }
+  // However many files wait, an alert is told at once.
+  std::ranges::stable_partition(threats,
+                                [](const ThreatReport& threat) { return threat.kind == "behaviour"; });
   std::ranges::move(known, std::back_inserter(threats));
   if (threats.size() > kMost) threats.resize(kMost);
   return threats;

@@ -44,7 +44,7 @@ struct FileStateReport {
 std::optional<std::string> severity(std::string_view written);
 
 /// The newest threats since then, at most 50: first those that the console doesn't know, or not with what
-/// became of them. `sent` has the sent_key() of all it knows.
+/// became of them, and of these the alerts. `sent` has the sent_key() of all it knows.
 std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time since,
                                              const std::unordered_set<std::string>& sent);
 /// The newest 500 files found since then. Fails only when the store does.

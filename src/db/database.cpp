@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/logging.h"
+#include "db/mending.h"
 
 namespace db {
 
@@ -18,8 +19,10 @@ void keep_private(const std::filesystem::path& file) {
 }
 
 Result<Sqlite> open_writer(const std::filesystem::path& file) {
-  Sqlite writer = TRY(Sqlite::open(file, 5s));
+  Sqlite writer = TRY(mending::open_mended(file, 5s));
   TRY(writer.run("PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=4194304; PRAGMA foreign_keys=ON;"));
+  // What is deleted leaves the file too: mending could bring it back otherwise.
+  TRY(writer.run("PRAGMA secure_delete=ON;"));
   return writer;
 }
 
@@ -35,6 +38,7 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   TRY(error::or_tell("Failed to create app data dir", files::create_private_folder(folder)));
 
   const std::filesystem::path file = folder / "quelvane.db";
+  TRY(mending::go_on(file));
   keep_private(file);
   Sqlite writer = TRY(open_writer(file));
   Sqlite first_reader = TRY(open_reader(file));

@@ -25,6 +25,7 @@ enum class Purpose;
 }
 namespace types {
 struct AppStats;
+struct Detection;
 struct FindingSummary;
 struct ScanHistoryEntry;
 struct ScanResult;
@@ -42,6 +43,7 @@ struct CacheEntry;
 struct Exclusion;
 class ExclusionSet;
 struct Finding;
+struct OpenReport;
 struct PeriodRow;
 struct QuarantineItem;
 enum class ThreatFilter;
@@ -136,19 +138,21 @@ class Database {
 
   // threat_log.cpp: every detection and every alert about behaviour
   /// A row of the same id gives way, but when and by whom the threat was found stays. Writes no report of a
-  /// file that went into quarantine since it was found.
+  /// file that went into quarantine since it was found. `sha256` is the content that was found, if it is
+  /// known.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
-                         std::string_view action);
+                         std::string_view action, const std::optional<std::string>& sha256 = {});
   /// Newest first, at most `limit`.
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
   /// Nothing for an unknown id.
   Result<std::optional<ThreatLogEntry>> find_detection(std::string_view id);
   /// Newest first. Each has the verdict "suspicious": the log does not keep it.
   Result<std::vector<types::ThreatInfo>> get_recent_threats(uint32_t limit);
-  /// The report of this path, while it is open and under this name; nothing also when the store can't tell.
-  std::optional<ThreatLogEntry> open_report(std::string_view path, std::string_view name);
-  /// The report is now of the file as it was found at this time.
-  Result<> renew_report(std::string_view id, std::string_view detected_at);
+  /// The report of this path, while it is open and under this name, if one is given; nothing also when the
+  /// store can't tell.
+  std::optional<OpenReport> open_report(std::string_view path, std::optional<std::string_view> name = {});
+  /// The report, while it is open, is now of the file as it was found this time.
+  Result<> renew_report(std::string_view id, const types::Detection& found);
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   Result<> mark_threat_restored(std::string_view id);
@@ -175,9 +179,6 @@ class Database {
   };
   /// For each protection module that raises alerts.
   Result<std::map<std::string, ModuleAlerts>> module_alerts();
-  /// The alerts that wait in the console and are older than `rows`.
-  Result<std::vector<ThreatLogEntry>> older_waiting_alerts(const std::vector<ThreatLogEntry>& rows,
-                                                           const std::unordered_set<std::string>& waiting);
 
   // scan_history.cpp
   /// The new row's id.
@@ -298,8 +299,8 @@ class Database {
 
   // schema.cpp
   static Result<> run_migrations(Sqlite& writer);
-  // monitor_alerts.cpp
-  static Result<> remove_guessed_monitor_alerts(Sqlite& writer);
+  // cleanups.cpp
+  static Result<> clean_up_after_earlier_versions(Sqlite& writer);
 
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;

@@ -53,6 +53,10 @@ bool found_file_there(const std::string& path, std::string_view detected_at) {
   return facts->is_regular && !written_after_found(facts->modified, detected_at, times::now());
 }
 
+bool is_as_reported(const OpenReport& report, std::string_view sha256) {
+  return report.sha256 ? *report.sha256 == sha256 : found_file_there(report.path, report.detected_at);
+}
+
 bool written_after_found(times::Time modified, std::string_view detected_at, times::Time now) {
   // The finding's own write, or a copy that was finishing, is no change; nor is the time of a wrong clock.
   constexpr auto kTolerance = 120s;
@@ -112,7 +116,6 @@ Result<std::vector<ThreatLogEntry>> Database::unresolved_findings() {
 }
 
 Result<types::FindingSummary> Database::finding_summary() {
-  constexpr uint32_t kNewest = 500;
   const std::vector<Finding> all = TRY(findings());
   const auto count = [&](FindingState state) {
     return static_cast<uint32_t>(std::count_if(
@@ -120,11 +123,9 @@ Result<types::FindingSummary> Database::finding_summary() {
   };
 
   const Reviews reviews(TRY(reviewed_ids()), TRY(console_waiting()));
-  std::vector<ThreatLogEntry> rows = TRY(threat_log_rows(ThreatFilter::Everything, kNewest));
-  for (ThreatLogEntry& older : TRY(older_waiting_alerts(rows, reviews.waiting))) {
-    rows.push_back(std::move(older));
-  }
-  const Attention asked = attention(rows, all, reviews, last_full_scan(), times::now());
+  // However much was found since.
+  const auto alerts = TRY(threat_log_rows(ThreatFilter::Alerts, kMostAlerts));
+  const Attention asked = attention(alerts, all, reviews, last_full_scan(), times::now());
 
   return types::FindingSummary{.total = static_cast<uint32_t>(all.size()),
                                .quarantined = count(FindingState::Quarantined),

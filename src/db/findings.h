@@ -25,6 +25,9 @@ constexpr std::array<std::pair<FindingState, std::string_view>, 7> names(Finding
            {FindingState::BlockedByWindows, "blocked_by_windows"}}};
 }
 
+/// How many alerts about behaviour are looked at for a review, the newest.
+inline constexpr uint32_t kMostAlerts = 10'000;
+
 struct Finding {
   ThreatLogEntry entry;
   FindingState state = FindingState::NeedsAction;
@@ -47,6 +50,8 @@ struct Reviews {
 
 /// Whether the found file is still there as it was found. A file whose facts may not be read is.
 bool found_file_there(const std::string& path, std::string_view detected_at);
+/// Whether the found file still has the content that was reported, which now is `sha256`.
+bool is_as_reported(const OpenReport& report, std::string_view sha256);
 /// Whether a file was written again, more than two minutes after it was found.
 bool written_after_found(times::Time modified, std::string_view detected_at, times::Time now);
 /// Whether the name stands for a known threat and not for a guess.

@@ -1,3 +1,5 @@
+#include "db/schema.h"
+
 #include "base/logging.h"
 #include "db/database.h"
 
@@ -5,7 +7,8 @@ namespace db {
 
 namespace {
 
-/// The file stores no version: each start looks what is missing and adds it.
+/// The file stores no version: each start looks what is missing and adds it, a column always behind the
+/// others.
 constexpr const char* kTables = R"(
 CREATE TABLE IF NOT EXISTS scan_history (
   id TEXT PRIMARY KEY,
@@ -84,6 +87,7 @@ CREATE TABLE IF NOT EXISTS activity_log (
 constexpr const char* kIndexes = R"(
 CREATE INDEX IF NOT EXISTS threat_log_detected_at ON threat_log (detected_at);
 CREATE INDEX IF NOT EXISTS threat_log_path ON threat_log (path, detected_at);
+CREATE INDEX IF NOT EXISTS threat_log_alerts ON threat_log (detected_at) WHERE action_taken = 'alerted';
 )";
 
 constexpr const char* kUsageTables = R"(
@@ -156,13 +160,14 @@ Result<> ensure_column(Sqlite& writer, const AddedColumn& added) {
 
 }  // namespace
 
-Result<> Database::run_migrations(Sqlite& writer) {
+Result<> make_tables(Sqlite& writer) {
   TRY(writer.run(kTables));
   for (const AddedColumn& added : std::initializer_list<AddedColumn>{
            {"file_hash_cache", "md5", "TEXT"},
            {"file_hash_cache", "changed_at", "INTEGER"},
            {"quarantine_items", "under_way", "TEXT"},
            {"threat_log", "source", "TEXT"},
+           {"threat_log", "sha256", "TEXT"},
            {"scan_history", "not_checked", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "unchanged", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "skipped_folders", "INTEGER NOT NULL DEFAULT 0"},
@@ -170,9 +175,12 @@ Result<> Database::run_migrations(Sqlite& writer) {
     TRY(ensure_column(writer, added));
   }
   TRY(writer.run(kIndexes));
-  TRY(remove_guessed_monitor_alerts(writer));
-  TRY(writer.run(kUsageTables));
-  return {};
+  return writer.run(kUsageTables);
+}
+
+Result<> Database::run_migrations(Sqlite& writer) {
+  TRY(make_tables(writer));
+  return clean_up_after_earlier_versions(writer);
 }
 
 }  // namespace db

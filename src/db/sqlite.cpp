@@ -41,11 +41,13 @@ void Sqlite::CloseConnection::operator()(sqlite3* connection) const { sqlite3_cl
 
 void Sqlite::Finalize::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
-AppError Sqlite::failure() const {
+AppError Sqlite::failure() {
   sqlite3* connection = connection_.get();
+  const int reason = sqlite3_errcode(connection) & 0xFF;
+  const bool is_unreadable = sqlite3_extended_errcode(connection) == SQLITE_IOERR_CORRUPTFS;
+  met_damage_ = met_damage_ || reason == SQLITE_CORRUPT || reason == SQLITE_NOTADB || is_unreadable;
   // On a full disk SQLite can't make the files beside the store, and only tells of an I/O error.
-  const bool is_io_error = (sqlite3_errcode(connection) & 0xFF) == SQLITE_IOERR;
-  const bool is_full = is_io_error && sqlite3_system_errno(connection) == ENOSPC;
+  const bool is_full = reason == SQLITE_IOERR && sqlite3_system_errno(connection) == ENOSPC;
   return error::database(is_full ? sqlite3_errstr(SQLITE_FULL) : sqlite3_errmsg(connection));
 }
 
@@ -83,6 +85,17 @@ Result<> Sqlite::bind(sqlite3_stmt* statement, int index, int64_t number) {
 
 Result<> Sqlite::bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
   if (sqlite3_bind_null(statement, index) != SQLITE_OK) return failure();
+  return {};
+}
+
+Result<> Sqlite::bind_all(sqlite3_stmt* statement, const std::vector<AnyValue>& values) {
+  int index = 0;
+  for (const AnyValue& value : values) {
+    ++index;
+    if (const auto* text = std::get_if<std::string>(&value)) TRY(bind(statement, index, *text));
+    else if (const auto* number = std::get_if<int64_t>(&value)) TRY(bind(statement, index, *number));
+    else TRY(bind(statement, index, nullptr));
+  }
   return {};
 }
 

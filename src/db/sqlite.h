@@ -10,6 +10,7 @@
 #include <string_view>
 #include <type_traits>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "base/result.h"
@@ -42,11 +43,18 @@ class Row {
   sqlite3_stmt* statement_;
 };
 
+/// What a column of any of our tables may hold.
+using AnyValue = std::variant<std::nullptr_t, int64_t, std::string>;
+
 /// One connection to the store's file, for one thread at a time. Failures are Database errors with SQLite's
 /// own text.
 class Sqlite {
  public:
   static Result<Sqlite> open(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out);
+
+  /// Whether one of the failures so far came from damage to the file. A full disk, a lock or a missing right
+  /// is none.
+  bool met_damage() const { return met_damage_; }
 
   /// Runs several statements without parameters.
   Result<> run(const char* statements);
@@ -118,7 +126,7 @@ class Sqlite {
 
   explicit Sqlite(sqlite3* connection) : connection_(connection) {}
 
-  AppError failure() const;
+  AppError failure();
   Result<Statement> prepare(std::string_view statement);
   /// True for a row, false at the end.
   Result<bool> step(sqlite3_stmt* statement);
@@ -130,6 +138,7 @@ class Sqlite {
   Result<> bind(sqlite3_stmt* statement, int index, const std::optional<Value>& value) {
     return value ? bind(statement, index, *value) : bind(statement, index, nullptr);
   }
+  Result<> bind_all(sqlite3_stmt* statement, const std::vector<AnyValue>& values);
   template <class... Values>
   Result<> bind_all([[maybe_unused]] sqlite3_stmt* statement, const Values&... values) {
     Result<> bound;
@@ -139,6 +148,7 @@ class Sqlite {
   }
 
   std::unique_ptr<sqlite3, CloseConnection> connection_;
+  bool met_damage_ = false;
 };
 
 class Sqlite::RepeatedChange {

@@ -5,7 +5,7 @@
 #include "base/files.h"
 #include "db/activity.h"
 #include "db/database.h"
-#include "state/types.h"
+#include "state/detection.h"
 
 namespace db {
 
@@ -23,10 +23,18 @@ std::string_view condition(ThreatFilter filter) {
              "SELECT rowid FROM threat_log WHERE action_taken = 'alerted' "
              "OR LOWER(threat_type) IN ('privacy', 'suspicious process') "
              "OR name = 'Ransomware Behavior Detected') GROUP BY path)";
+    case ThreatFilter::Alerts:
+      return "WHERE action_taken = 'alerted' AND LOWER(threat_type) <> 'privacy'";
     case ThreatFilter::Settled:
       return "WHERE id NOT IN (SELECT id FROM quarantine_items WHERE under_way = 'taking')";
   }
   return "";
+}
+
+/// A scan moves the times of all reports that still wait. Whoever looks for what is new must not find them on
+/// top again.
+std::string_view order(ThreatFilter filter) {
+  return filter == ThreatFilter::Settled ? "rowid DESC" : "detected_at DESC, rowid DESC";
 }
 
 }  // namespace
@@ -41,7 +49,7 @@ std::optional<ThreatLogEntry> read_entry(const Row& row) {
 }
 
 Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
-                                 std::string_view action) {
+                                 std::string_view action, const std::optional<std::string>& sha256) {
   // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
   const bool is_report = action == actions::kReported;
@@ -52,20 +60,20 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   if (is_report && !came_back && took_from(*writer, threat.path, threat.detected_at)) return {};
   TRY(writer->change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
-      "action_taken) VALUES (?1, ?2, ?3, ?4, ?5, "
+      "action_taken, sha256) VALUES (?1, ?2, ?3, ?4, ?5, "
       "COALESCE((SELECT detected_at FROM threat_log WHERE id = ?1), ?6), "
-      "COALESCE((SELECT source FROM threat_log WHERE id = ?1), ?7), ?8)",
+      "COALESCE((SELECT source FROM threat_log WHERE id = ?1), ?7), ?8, "
+      "COALESCE(?9, (SELECT sha256 FROM threat_log WHERE id = ?1)))",
       threat.id, threat.name, threat.path, threat.severity, threat.threat_type, threat.detected_at, source,
-      action));
+      action, sha256));
   if (action == actions::kAlerted && is_activity_type(threat.threat_type)) alert_signal_.raise();
   return {};
 }
 
 Result<std::vector<ThreatLogEntry>> Database::threat_log_rows(ThreatFilter filter, uint32_t limit) {
-  return read()->list(
-      fmt::format("SELECT {} FROM threat_log {} ORDER BY detected_at DESC, rowid DESC LIMIT ?1",
-                  kEntryColumns, condition(filter)),
-      read_entry, int64_t{limit});
+  return read()->list(fmt::format("SELECT {} FROM threat_log {} ORDER BY {} LIMIT ?1", kEntryColumns,
+                                  condition(filter), order(filter)),
+                      read_entry, int64_t{limit});
 }
 
 Result<std::optional<ThreatLogEntry>> Database::find_detection(std::string_view id) {
@@ -83,17 +91,28 @@ Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t lim
   return threats;
 }
 
-std::optional<ThreatLogEntry> Database::open_report(std::string_view path, std::string_view name) {
-  const auto last = read()->list(
-      fmt::format("SELECT {} FROM threat_log WHERE path = ?1 ORDER BY rowid DESC LIMIT 1", kEntryColumns),
-      read_entry, path);
-  const bool is_open =
-      last.ok() && !last->empty() && last->front().action == actions::kReported && last->front().name == name;
-  return is_open ? std::optional(last->front()) : std::nullopt;
+std::optional<OpenReport> Database::open_report(std::string_view path, std::optional<std::string_view> name) {
+  auto last = read()->list(
+      fmt::format("SELECT {}, sha256 FROM threat_log WHERE path = ?1 ORDER BY rowid DESC LIMIT 1",
+                  kEntryColumns),
+      [](const Row& row) -> std::optional<OpenReport> {
+        auto entry = read_entry(row);
+        if (!entry) return std::nullopt;
+        return OpenReport{std::move(*entry), row.text(8)};
+      },
+      path);
+  if (!last.ok() || last->empty()) return std::nullopt;
+  OpenReport& report = last->front();
+  const bool is_open = report.action == actions::kReported && report.name == name.value_or(report.name);
+  return is_open ? std::optional(std::move(report)) : std::nullopt;
 }
 
-Result<> Database::renew_report(std::string_view id, std::string_view detected_at) {
-  TRY(TRY(conn())->change("UPDATE threat_log SET detected_at = ?2 WHERE id = ?1", id, detected_at));
+Result<> Database::renew_report(std::string_view id, const types::Detection& found) {
+  const types::ThreatInfo& threat = found.threat;
+  TRY(TRY(conn())->change(
+      "UPDATE threat_log SET name = ?2, severity = ?3, threat_type = ?4, detected_at = ?5, "
+      "sha256 = ?6 WHERE id = ?1 AND COALESCE(action_taken, 'reported') = 'reported'",
+      id, threat.name, threat.severity, threat.threat_type, threat.detected_at, found.sha256));
   return {};
 }
 

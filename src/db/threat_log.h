@@ -45,6 +45,12 @@ struct ThreatLogEntry {
       record::field("action", &ThreatLogEntry::action), record::field("source", &ThreatLogEntry::source));
 };
 
+/// A report that waits for a decision.
+struct OpenReport : ThreatLogEntry {
+  /// The content that was found; nothing when only monitors have reported it.
+  std::optional<std::string> sha256;
+};
+
 class Row;
 /// What a query selects of the table threat_log, and the entry that such a row makes; nothing when it can't
 /// be read.
@@ -52,8 +58,9 @@ inline constexpr std::string_view kEntryColumns =
     "id, name, path, severity, threat_type, detected_at, COALESCE(action_taken, 'reported'), source";
 std::optional<ThreatLogEntry> read_entry(const Row& row);
 
-/// Which rows of the threat log a reader wants. Findings are one row for each file that was found. Settled
-/// leaves out files on their way into quarantine: they may still stay where they are.
-enum class ThreatFilter { Everything, NotPrivacy, Findings, Settled };
+/// Which rows of the threat log a reader wants. Findings are one row for each file that was found. Alerts are
+/// those about behaviour. Settled leaves out files on their way into quarantine, which may still stay where
+/// they are; what was written last comes first.
+enum class ThreatFilter { Everything, NotPrivacy, Findings, Alerts, Settled };
 
 }  // namespace db

@@ -23,15 +23,15 @@ struct ConnectedDevices {
                                                 record::field("displays", &ConnectedDevices::displays));
 };
 
-/// What lists the devices. Each runs on a thread that may be given up, so it must own what it uses. In this
-/// edition none of them looks.
+/// What lists the devices. Each runs on a thread that may be given up, so it must own what it uses. There is
+/// none where nobody looks, as in this edition.
 struct DeviceReaders {
   template <class Raw>
   using Reader = std::function<Result<std::vector<Raw>>()>;
 
-  Reader<RawUsbDrive> usb_drives = [] { return error::config(kNotChecked); };
-  Reader<RawAudio> audio = [] { return error::config(kNotChecked); };
-  Reader<RawDisplay> displays = [] { return error::config(kNotChecked); };
+  Reader<RawUsbDrive> usb_drives;
+  Reader<RawAudio> audio;
+  Reader<RawDisplay> displays;
 };
 
 /// Waits until the limit at most; of a kind that has not been listed then, the record says so. Ends at once

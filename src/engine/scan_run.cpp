@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <atomic>
 #include <future>
-#include <unordered_map>
 
 #include "base/logging.h"
 #include "db/database.h"
-#include "db/threat_log.h"
+#include "db/findings.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
 #include "engine/scan_workers.h"
@@ -115,9 +114,6 @@ class ScanRun {
 
   /// False when the scan was ended before the last file.
   bool settle_files(const std::vector<db::ThreatLogEntry>& open) {
-    if (type_ == "recheck") {
-      for (const db::ThreatLogEntry& finding : open) found_before_.emplace(finding.path, finding.id);
-    }
     Rechecks rechecks(open);
     CloudQuestions questions(services_.cloud, rechecks);
     std::size_t unsaved = 0;
@@ -237,9 +233,7 @@ class ScanRun {
     // The look at the file may be minutes old, and the person may have decided on it since.
     const db::Database& store = services_.store;
     if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
-    const auto before = found_before_.find(detection.file.native());
-    if (before != found_before_.end()) detection.threat.id = before->second;
-    else join_report(detection.threat);
+    const bool is_reported = join_report(detection);
     const types::ThreatInfo& threat = detection.threat;
     const std::string source = "scan:" + type_;
     const bool is_system_file = is_operating_system_path(detection.file.native());
@@ -249,8 +243,10 @@ class ScanRun {
     const bool quarantined = took_it || services_.store.has_taken(threat.path, threat.detected_at);
     if (!quarantined) {
       logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
-      const Result<> written = services_.store.insert_threat(threat, source, db::actions::kReported);
-      if (!written.ok()) logging::error("Failed to persist reported threat: {}", written.error().display());
+      if (!is_reported) {
+        tell_if_unwritten(
+            services_.store.insert_threat(threat, source, db::actions::kReported, detection.sha256));
+      }
     }
     if (took_it) ++quarantined_;  // whoever else took it has counted it
     publish([&](ScanState& state) {
@@ -261,11 +257,26 @@ class ScanRun {
     result_.threats.push_back(std::move(detection.threat));
   }
 
-  /// Real-time protection may have reported the file since this scan looked at it. With a second report, the
-  /// newest would not be the last, and it would still stand when the other was decided on.
-  void join_report(types::ThreatInfo& threat) {
-    const auto report = services_.store.open_report(threat.path, threat.name);
-    if (report && report->detected_at > threat.detected_at) threat.id = report->id;
+  /// While a file waits as it was found, it keeps its report, which is of this look at it from now on. False
+  /// when it has none, or has changed since: then this is news, but not to a re-check.
+  bool join_report(types::Detection& detection) {
+    types::ThreatInfo& threat = detection.threat;
+    const bool is_recheck = type_ == "recheck";
+    const auto report = services_.store.open_report(
+        threat.path, is_recheck ? std::nullopt : std::optional<std::string_view>(threat.name));
+    // Real-time protection may have reported the file since this scan looked at it. With a second report, the
+    // newest would not be the last, and it would still stand when the other was decided on. One from the
+    // future is of a clock that ran ahead.
+    const bool is_newer = report && report->detected_at > threat.detected_at &&
+                          report->detected_at <= times::rfc3339(times::now());
+    if (!report || !(is_recheck || is_newer || db::is_as_reported(*report, detection.sha256))) return false;
+    threat.id = report->id;
+    if (!is_newer) tell_if_unwritten(services_.store.renew_report(threat.id, detection));
+    return true;
+  }
+
+  static void tell_if_unwritten(const Result<>& report) {
+    if (!report.ok()) logging::error("Failed to persist reported threat: {}", report.error().display());
   }
 
   void finish() {
@@ -329,9 +340,6 @@ class ScanRun {
   /// The furthest file that was told of; with the shared state's lock.
   uint64_t shown_ = 0;
   uint64_t settled_ = 0;
-  /// The ids of the findings that a re-check looks at again, by their files: what it finds there is no new
-  /// finding.
-  std::unordered_map<std::string, std::string> found_before_;
   types::ScanResult result_;
   uint64_t quarantined_ = 0;
   uint64_t cloud_unchecked_ = 0;

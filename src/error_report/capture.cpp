@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 
 #include "base/text.h"
 #include "error_report/reporter.h"
@@ -37,6 +38,19 @@ std::string_view reference_of(std::string_view text) {
   return code.find_first_not_of("0123456789ABCDEF", kHead.size()) == std::string_view::npos ? code : "";
 }
 
+/// Where a path ends can't be told from a text: names hold brackets, colons and line breaks.
+std::string without_paths(std::string_view text, std::vector<std::string> paths) {
+  std::erase(paths, "");
+  std::ranges::sort(paths, std::greater(), &std::string::size);  // one may begin with another
+  std::string shown;
+  while (!text.empty()) {
+    const auto path = std::ranges::find_if(paths, [&](const auto& one) { return text.starts_with(one); });
+    shown += path == paths.end() ? text.substr(0, 1) : "[path]";
+    text.remove_prefix(path == paths.end() ? 1 : path->size());
+  }
+  return shown;
+}
+
 std::string_view without_leading_blanks(std::string_view text) {
   return text.substr(static_cast<std::size_t>(text::trim(text).data() - text.data()));
 }
@@ -46,7 +60,8 @@ std::string_view without_leading_blanks(std::string_view text) {
 void from_log(const logging::Record& record) {
   std::string_view target = record.target;
   if (!target.starts_with("app_lib")) return;
-  std::string_view text = without_line_prefix(record.message);
+  const std::string message = without_paths(record.message, record.paths);
+  std::string_view text = without_line_prefix(message);
   const std::string_view reference = reference_of(text);
   const bool is_error = record.level == logging::Level::Error && !text.starts_with(kAlarm);
   const bool has_been_told = record.level == logging::Level::Warn && !reference.empty();
@@ -61,7 +76,7 @@ void from_log(const logging::Record& record) {
 }
 
 void on_panic(const PanicInfo& info) {
-  Problem problem = Problem::make(Level::Error, "panic", info.text);
+  Problem problem = Problem::make(Level::Error, "panic", without_paths(info.text, info.paths));
   reporter().record_unless_busy(
       std::move(problem.with_detail(info.backtrace).with("thread", platform::thread_name())));
 }

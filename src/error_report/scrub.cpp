@@ -102,10 +102,11 @@ std::size_t place_head(std::string_view text, std::size_t at) {
       at > 0 && (text::is_ascii_letter_or_digit(before.back()) || is_one_of(before.back(), "/\\.-_~<"));
   if (inside && !before.ends_with("file://")) return 0;
   const std::size_t end = end_of_run(rest, 1, [](char c) {
-    return text::is_ascii_letter_or_digit(c) || is_one_of(c, ".-_") || static_cast<unsigned char>(c) >= 0x80;
+    return text::is_ascii_letter_or_digit(c) || is_one_of(c, " .-_") || static_cast<unsigned char>(c) >= 0x80;
   });
   const std::string_view folder = rest.substr(1, end - 1);
   if (folder.empty() || end == rest.size() || rest[end] != '/') return 0;
+  if (folder.front() == ' ' || folder.back() == ' ') return 0;  // two paths, or none
   return std::ranges::count(kSystemFolders, folder) > 0 ? 0 : end + 1;
 }
 

@@ -1,7 +1,6 @@
 #include "findings/threat_log.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/logging.h"
 #include "db/scan_history.h"
@@ -13,7 +12,7 @@ namespace {
 using protection_service::ReviewsSeen;
 using protection_service::ServiceLink;
 
-/// The longest list. As far back, the protection status counts what asks for a review.
+/// The longest list, but for what asks for a review.
 constexpr uint32_t kMost = 500;
 
 /// What the detection history is made of.
@@ -23,13 +22,22 @@ struct History {
   std::optional<times::Time> last_full_scan;
 };
 
+/// One that nobody has looked at must not go because much was found since.
+Result<> add_older_alerts(std::vector<db::ThreatLogEntry>& entries, db::Database& store) {
+  std::unordered_set<std::string> listed;
+  for (const db::ThreatLogEntry& entry : entries) listed.insert(entry.id);
+  for (db::ThreatLogEntry& alert : TRY(store.threat_log_rows(db::ThreatFilter::Alerts, db::kMostAlerts))) {
+    if (!listed.contains(alert.id)) entries.push_back(std::move(alert));
+  }
+  return {};
+}
+
 Result<History> own_history(db::Database& store) {
   History history;
   history.reviews.reviewed = TRY(store.reviewed_ids());
   history.reviews.waiting = TRY(store.console_waiting());
   history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, kMost));
-  std::ranges::move(TRY(store.older_waiting_alerts(history.entries, history.reviews.waiting)),
-                    std::back_inserter(history.entries));
+  TRY(add_older_alerts(history.entries, store));
   history.last_full_scan = store.last_full_scan();
   return history;
 }
@@ -96,7 +104,7 @@ Result<std::vector<DetectionRow>> get_detection_history(db::Database& store, Ser
   History history = link.delegated() ? TRY(joined_history(store, link)) : TRY(own_history(store));
   std::vector<DetectionRow> rows =
       with_presence(std::move(history.entries), history.reviews, history.last_full_scan, times::now());
-  const std::size_t wanted = std::min<std::size_t>(limit.value_or(100), rows.size());
+  const std::size_t wanted = std::min<std::size_t>({limit.value_or(100), kMost, rows.size()});
   const auto further = rows.begin() + static_cast<std::ptrdiff_t>(wanted);
   const auto waits = [](const DetectionRow& row) { return row.review || row.in_console; };
   rows.erase(std::stable_partition(further, rows.end(), waits), rows.end());

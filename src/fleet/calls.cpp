@@ -4,6 +4,7 @@
 
 #include "api/plain.h"
 #include "base/text.h"
+#include "fleet/lengths.h"
 
 namespace fleet {
 
@@ -36,7 +37,7 @@ FleetCallError refused(const api::http::Answer& answer) {
   std::string told = answer.read<Refusal>().value_or({}).message.value_or("");
   if (text::trim(told).empty())
     told = fmt::format("The server refused the request ({}).", api::plain::status_text(answer.status));
-  return {Kind::Refused, std::move(told)};
+  return {Kind::Refused, text::cut(told, kLongestExplanation)};
 }
 
 }  // namespace
@@ -65,8 +66,16 @@ Answered<Json> read_envelope(const api::http::Outcome& outcome, bool quietly) {
 }  // namespace detail
 
 Answered<Enrollment> send_enrollment(const api::ApiClient& client, const EnrollRequest& request) {
-  return detail::read_answer<Enrollment>(client.send(client.post("/api/v1/desktop/fleet/enroll", request)),
-                                         false);
+  constexpr std::size_t kLongestToken = 4096;  // it goes with every report
+  auto answered = detail::read_answer<Enrollment>(
+      client.send(client.post("/api/v1/desktop/fleet/enroll", request)), false);
+  if (auto* enrollment = std::get_if<Enrollment>(&answered)) {
+    if (enrollment->device_token.size() > kLongestToken)
+      return detail::not_as_expected("the device's token is too long");
+    enrollment->device_id = text::cut(enrollment->device_id, kLongestName);
+    enrollment->organization.name = text::cut(enrollment->organization.name, kLongestName);
+  }
+  return answered;
 }
 
 Answered<std::optional<Assignment>> ask_assignment(const api::ApiClient& client) {
@@ -80,6 +89,8 @@ Answered<std::optional<Assignment>> ask_assignment(const api::ApiClient& client)
   const bool unknown_account = error != nullptr && error->kind == Kind::Gone;
   // Somebody else may have signed in meanwhile.
   if (unknown_account || client.get_token() != token) return std::optional<Assignment>();
+  if (auto* assignment = std::get_if<std::optional<Assignment>>(&answered); assignment && *assignment)
+    (*assignment)->organization.name = text::cut((*assignment)->organization.name, kLongestName);
   return answered;
 }
 

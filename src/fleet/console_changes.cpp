@@ -8,12 +8,10 @@
 
 namespace fleet {
 
-namespace {
-constexpr const char* kChanges = "fleet_console_changes";
-}
+using settings::kConsoleChanges;
 
 Result<std::vector<ConsoleChange>> console_changes(db::Database& store) {
-  return store.get_list<ConsoleChange>(kChanges);
+  return store.get_list<ConsoleChange>(kConsoleChanges);
 }
 
 Result<> record_console_change(db::Database& store, std::string_view what_it_did) {
@@ -22,7 +20,7 @@ Result<> record_console_change(db::Database& store, std::string_view what_it_did
   if (text::trim(who).empty()) who = "Your company";
   const ConsoleChange change = {
       .id = ids::uuid(), .at = times::rfc3339(times::now()), .text = who + " " + std::string(what_it_did)};
-  return store.change_list<ConsoleChange>(kChanges, [&](std::vector<ConsoleChange>& changes) {
+  return store.change_list<ConsoleChange>(kConsoleChanges, [&](std::vector<ConsoleChange>& changes) {
     changes.push_back(change);
     keep_last(changes, kMost);
   });

@@ -59,10 +59,11 @@ Result<bool> end_membership(db::Database& store, const Membership& membership, s
 
 Result<bool> change_membership(db::Database& store,
                                const std::function<Result<>(db::SettingsInHand&)>& change) {
-  // Each company's console has its own id for this computer.
-  const auto id = TRY(store.get_setting(settings::kDeviceId));
-  if (id.value_or("").empty()) return false;
-  return store.change_settings({settings::kDeviceId, id}, change);
+  for (const char* key : {settings::kToken, settings::kClearToken}) {
+    const auto kept = TRY(store.get_setting(key));
+    if (!kept.value_or("").empty()) return store.change_settings({key, kept}, change);
+  }
+  return false;
 }
 
 Result<> clear_membership(db::SettingsInHand& in_hand) {

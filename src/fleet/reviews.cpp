@@ -4,7 +4,6 @@
 
 #include "base/keep_last.h"
 #include "base/logging.h"
-#include "db/activity.h"
 #include "db/findings.h"
 #include "fleet/forget_sent.h"
 #include "fleet/membership.h"
@@ -31,13 +30,11 @@ Result<> add(db::SettingsInHand& in_hand, const std::vector<std::string>& alerts
 
 /// Notes that it was done only when all of it could be read.
 Result<> find_earlier_reviews(db::Database& store) {
-  constexpr uint32_t kNewest = 10'000;
   if (!TRY(store.get_setting(kSeeded)).value_or("").empty()) return {};
   std::vector<std::string> earlier;
   if (const auto reviewed = TRY(store.reviewed_ids()); !reviewed.empty()) {
-    for (const auto& row : TRY(store.threat_log_rows(db::ThreatFilter::Everything, kNewest))) {
-      const bool is_alert = row.action == db::actions::kAlerted && db::is_activity_type(row.threat_type);
-      if (is_alert && reviewed.contains(row.id)) earlier.push_back(db::review_key(row.id));
+    for (const auto& alert : TRY(store.threat_log_rows(db::ThreatFilter::Alerts, db::kMostAlerts))) {
+      if (reviewed.contains(alert.id)) earlier.push_back(db::review_key(alert.id));
     }
   }
   TRY(change_membership(store, [&](db::SettingsInHand& in_hand) -> Result<> {

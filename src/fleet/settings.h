@@ -33,9 +33,8 @@ inline constexpr const char* kWebBlocks = "fleet_web_blocks";
 inline constexpr const char* kThreatsSent = "fleet_threats_sent";
 inline constexpr const char* kReviewsToSend = "fleet_reviews_to_send";
 inline constexpr const char* kConsoleWaiting = "fleet_console_waiting";
-inline constexpr const char* kActionsTaken = "fleet_actions_taken";
-inline constexpr const char* kActionResults = "fleet_action_results";
-inline constexpr const char* kActionsUnanswered = "fleet_actions_unanswered";
+/// The orders that the membership's console has named and still waits to hear of.
+inline constexpr const char* kActionsAwaited = "fleet_actions_awaited";
 
 /// What belongs to one membership and must not reach the next: leaving and joining clear it all. A new
 /// setting of this kind is a line here.
@@ -57,9 +56,7 @@ inline constexpr std::array kOfOneMembership = {kToken,
                                                 kThreatsSent,
                                                 kReviewsToSend,
                                                 kConsoleWaiting,
-                                                kActionsTaken,
-                                                kActionResults,
-                                                kActionsUnanswered,
+                                                kActionsAwaited,
                                                 kJoinedBy,
                                                 "fleet_web_protection_company"};
 
@@ -68,6 +65,10 @@ inline constexpr const char* kLastError = "fleet_last_error";
 inline constexpr const char* kMachineSeed = "fleet_machine_seed";
 inline constexpr const char* kTokensLeft = "fleet_tokens_left";
 inline constexpr const char* kInvitationDeclined = "fleet_invitation_declined";
+inline constexpr const char* kConsoleChanges = "fleet_console_changes";
+/// The console may name an order again to a computer that left and came back.
+inline constexpr const char* kActionsTaken = "fleet_actions_taken";
+inline constexpr const char* kActionResults = "fleet_action_results";
 
 /// For what is shown or handed on: nothing also for a setting that can't be read.
 inline std::optional<std::string> find(db::Database& store, const char* key) {

@@ -18,13 +18,17 @@ Locked<std::shared_ptr<Keychain>>& keychain_in_use() {
   return keychain;
 }
 
+struct KnownKey {
+  cipher::Key key;
+  bool is_passing = false;
+};
 /// Each key that was found or made. May be taken while the keychain is held.
-Locked<std::map<Purpose, cipher::Key>>& known_keys() {
-  static Locked<std::map<Purpose, cipher::Key>> keys;
+Locked<std::map<Purpose, KnownKey>>& known_keys() {
+  static Locked<std::map<Purpose, KnownKey>> keys;
   return keys;
 }
 
-std::optional<cipher::Key> known_key(Purpose purpose) {
+std::optional<KnownKey> known_key(Purpose purpose) {
   const auto keys = known_keys().lock_anyway();
   const auto found = keys->find(purpose);
   return found == keys->end() ? std::nullopt : std::optional(found->second);
@@ -72,12 +76,21 @@ Result<cipher::Key> find_or_make(const std::shared_ptr<Keychain>& keychain, cons
 }  // namespace
 
 Result<cipher::Key> key(Purpose purpose, bool create) {
-  if (const auto known = known_key(purpose)) return *known;
+  if (const auto known = known_key(purpose)) return known->key;
   const auto keychain = TRY(keychain_in_use().lock());
-  if (const auto known = known_key(purpose)) return *known;  // made while this waited
+  if (const auto known = known_key(purpose)) return known->key;  // made while this waited
   const cipher::Key found = TRY(find_or_make(*keychain, account_name(purpose), create));
-  known_keys().lock_anyway()->emplace(purpose, found);
+  known_keys().lock_anyway()->emplace(purpose, KnownKey{found});
   return found;
+}
+
+void use_passing_key(Purpose purpose) {
+  known_keys().lock_anyway()->try_emplace(purpose, KnownKey{cipher::random_key(), true});
+}
+
+bool has_passing_key(Purpose purpose) {
+  const auto known = known_key(purpose);
+  return known && known->is_passing;
 }
 
 std::string account_name(Purpose purpose) {

@@ -1,11 +1,19 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace platform {
+
+/// The number of the account that this program runs under.
+uint32_t own_account();
 
 /// Whether what has this owner belongs to neither this person nor root: to an account that may want to harm
 /// the person. The account's number, as files::Facts has it.
 bool is_another_accounts(uint32_t owner);
+
+/// What people call the account. Empty where the system doesn't know it. It may ask another computer first,
+/// so never on the main thread.
+std::string name_of_account(uint32_t number);
 
 }  // namespace platform

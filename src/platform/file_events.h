@@ -41,6 +41,9 @@ struct FileEvent {
   std::filesystem::path path;
   /// The folder's old name.
   std::filesystem::path was = {};
+  /// Of a name that is new here: a file had it before. Whoever renames one over another removes that without
+  /// any event. Now and then this is told of a name that nobody had, but hardly ever of many.
+  bool had_file = false;
   friend bool operator==(const FileEvent&, const FileEvent&) = default;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <map>
 #include <optional>
 #include <string>
@@ -20,6 +21,9 @@ struct FileRights {
 };
 
 Result<FileRights> rights_of(const OpenFile& file);
+
+/// Whether this account may put another file in this one's place.
+bool may_replace(const std::filesystem::path& file);
 
 /// Gives them to a new file that is open for writing, as far as the system allows, in place of what it got
 /// from its folder. Never gives anybody more rights than they had.

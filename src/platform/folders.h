@@ -7,6 +7,9 @@
 
 namespace platform {
 
+/// The person's own folder. An Io error when the system knows none.
+Result<std::filesystem::path> home_folder();
+
 /// The folder of the program's own data for this user, named after its identifier. It need not exist.
 /// An Io error when the system knows no home folder.
 Result<std::filesystem::path> data_folder(std::string_view identifier);

@@ -41,8 +41,8 @@ struct Drive {
   Space space;
 };
 /// The drive of the system and this computer's other ones, each once. No images, which are always full, and
-/// nothing that may not answer.
-std::vector<Drive> drives();
+/// nothing that may not answer. Tests bring the system's list in a `root` of their own.
+std::vector<Drive> drives(const std::filesystem::path& root = "/");
 
 /// The room where this path lies. Nothing when that is no disk of this computer, or can't be told.
 std::optional<Space> drive_space(const std::filesystem::path& path);

@@ -8,7 +8,7 @@ namespace platform {
 
 struct OwnFiles {
   uint64_t count = 0;
-  /// In bytes, all together.
+  /// What they take on the disk, in bytes, all together.
   uint64_t size = 0;
   /// Whether everything was looked at that can be.
   bool is_complete = true;

@@ -23,6 +23,10 @@ class SingleInstance {
   static Result<std::unique_ptr<SingleInstance>> claim(const std::filesystem::path& folder,
                                                        const std::vector<std::string>& arguments);
 
+  /// Once a running application took the arguments: whether it is another build than this program, such as
+  /// the one from before an update by hand.
+  static bool another_build_runs(const std::filesystem::path& folder);
+
   /// Calls `second_launch` for every later launch, on a thread of `tasks`. Launches since claim() are not
   /// lost.
   Result<> listen(Tasks& tasks, SecondLaunch second_launch);

@@ -18,6 +18,8 @@ struct LoginItem {
 };
 
 Result<bool> starts_at_login(const LoginItem& item);
+/// Whether it is registered for a program that was moved or deleted since, so that nothing starts.
+Result<bool> starts_nothing_at_login(const LoginItem& item);
 /// Registers this very program; again, where it was registered already.
 Result<> start_at_login(const LoginItem& item);
 /// Fine when it wasn't registered.

@@ -10,7 +10,7 @@
 namespace platform {
 
 struct TemporaryFile {
-  /// What deleting it frees, in bytes: nothing for a file that has other names too.
+  /// What deleting it frees, in bytes: not its holes, and nothing for a file that has other names too.
   uint64_t size = 0;
   /// When its content, its name or anything else about it changed.
   times::Time changed;

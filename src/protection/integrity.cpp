@@ -18,7 +18,9 @@ constexpr std::array<std::string_view, 11> kInspectionTools = {
     "processhacker", "cheatengine", "httpdebugger", "fiddler", "wireshark"};
 
 IntegrityCheck check(const std::string& file, const std::string& expected) {
-  const auto actual = hasher::sha256_file(file);
+  // Another account may have updated the program, which is no change of the one that runs.
+  const bool is_program = file == platform::program_file().value_or({});
+  const auto actual = hasher::sha256_file(is_program ? platform::file_of_running_build().native() : file);
   if (!actual.ok()) return {file, expected, "", IntegrityStatus::Missing};
   return {file, expected, *actual, *actual == expected ? IntegrityStatus::Ok : IntegrityStatus::Modified};
 }

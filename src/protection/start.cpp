@@ -3,6 +3,7 @@
 #include "base/logging.h"
 #include "base/version.h"
 #include "db/database.h"
+#include "platform/build_id.h"
 #include "platform/folders.h"
 #include "protection/engines.h"
 #include "protection/integrity.h"
@@ -42,14 +43,23 @@ Result<> place_monitors(shell::App& app) {
 }
 
 Result<> fingerprint_own_files(shell::App& app) {
-  constexpr std::string_view kBuiltBy = "integrity_baseline_version";
+  constexpr std::string_view kVersionOfIt = "integrity_baseline_version";
+  constexpr std::string_view kBuildOfIt = "integrity_baseline_build";
+  const std::string build = platform::build_id();
   const auto store = app.find<db::Database>();
   integrity::SelfProtection own(TRY(platform::data_folder(app.context().identifier)));
   own.monitor_own_install();
-  if (!own.has_baseline() || store->setting_or(kBuiltBy, "") != kVersion) {
+  const bool is_of_this_build =
+      store->setting_or(kVersionOfIt, "") == kVersion && store->setting_or(kBuildOfIt, "") == build;
+  if (!own.has_baseline() || !is_of_this_build) {
     const Result<> built = own.build_baseline();
-    if (built.ok()) store->set_setting(kBuiltBy, kVersion).ignore();  // then it is built again next time
-    else logging::warn("Integrity baseline not built: {}", built.error().message);
+    if (built.ok()) {
+      // Unwritten, it is built again next time.
+      store->set_setting(kVersionOfIt, kVersion).ignore();
+      store->set_setting(kBuildOfIt, build).ignore();
+    } else {
+      logging::warn("Integrity baseline not built: {}", built.error().message);
+    }
   }
   app.place(std::make_shared<Locked<integrity::SelfProtection>>(std::move(own)));
   return {};

@@ -36,8 +36,9 @@ void go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& 
 /// failure.
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault);
 
-/// Ends what was under way when the program last died, and touches nothing else: a file half on its way into
-/// quarantine stays in its place, one on its way back comes back, one being deleted is deleted. Called before
+/// Ends what was under way when the program last died: a file half on its way into quarantine stays in its
+/// place, one on its way back comes back, one being deleted is deleted. What the vault holds and a damaged
+/// store has lost is listed again, unless it stands in its place. Nothing else is touched. Called before
 /// anything else uses the vault; gives the work, which reaches people's folders and may run beside everything
 /// else.
 Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,

@@ -6,7 +6,7 @@
 
 namespace quarantine {
 
-/// The paths of files that just came back from quarantine: the file watcher leaves them alone for a moment.
+/// The paths of files on their way into quarantine or back: the file watcher leaves them alone for a moment.
 class RestoredPaths {
  public:
   using Moment = std::chrono::steady_clock::time_point;

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cerrno>
-#include <mutex>
 
 #include "base/logging.h"
 #include "db/exclusions.h"
+#include "quarantine/one_decision.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/vault_failure.h"
@@ -13,9 +13,6 @@ namespace quarantine {
 namespace {
 
 constexpr std::string_view kWriting = "Failed to write restored file";
-
-/// One decision about what is in quarantine at a time, whoever takes it.
-std::mutex one_decision;
 
 /// Where a file comes back to: a name in its old folder, which is held.
 struct Place {
@@ -76,13 +73,13 @@ Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, c
   return std::optional(TRY(store.add_exclusion("file", place.native(), sha256)));
 }
 
-/// Everybody knows of the restored file before it appears.
+/// Its content is trusted before it appears, so scans and monitors leave it alone; whatever takes its name is
+/// looked at like any other file.
 Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
                       db::Database& store, QuarantineVault& vault) {
   const std::filesystem::path beside = place.folder.at(unfinished_name(id));
   const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
   vault.note_restored(real_beside);
-  vault.note_restored(place.real);
   std::optional<db::Exclusion> trusted;
   const auto put = [&]() -> Result<> {
     // A scan may meet the file while it is written. Items of other editions don't tell the digest before.
@@ -99,7 +96,6 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
   } else {
     files::remove(beside).ignore();
     if (trusted) store.remove_exclusion(trusted->id).ignore();
-    vault.forget_restored(place.real);
   }
   vault.forget_restored(real_beside);
   return done;

@@ -1,6 +1,11 @@
+#include <algorithm>
+
 #include "base/logging.h"
+#include "db/threat_log.h"
+#include "quarantine/one_decision.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
+#include "state/types.h"
 
 namespace quarantine {
 
@@ -30,9 +35,75 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 
+/// From what the vault knows of it.
+Result<> list_again(const std::string& id, const QuarantinedFile& file, db::Database& store) {
+  const auto logged = TRY(store.find_detection(id));
+  const FoundThreat in_log =
+      logged ? FoundThreat{logged->name, logged->severity} : FoundThreat{"Unknown threat", "high"};
+  const FoundThreat found = file.threat.value_or(in_log);
+  const std::string at = times::rfc3339(file.sealed_at);
+  TRY(store.insert_quarantine_item({.id = id,
+                                    .file_name = file.path.filename(),
+                                    .original_path = file.path,
+                                    .threat_name = found.name,
+                                    .severity = found.severity,
+                                    .quarantined_at = at,
+                                    .size = file.size}));
+  if (!logged) {
+    const types::ThreatInfo threat{.id = id,
+                                   .name = found.name,
+                                   .path = file.path,
+                                   .severity = found.severity,
+                                   .threat_type = "Malware",
+                                   .detected_at = at};
+    TRY(store.insert_threat(threat, std::nullopt, db::actions::kQuarantined));
+  }
+  TRY(store.finish_quarantine(id, at));
+  logging::info("In quarantine, and listed again: {}", file.path.string());
+  return {};
+}
+
+/// Damage inside a text shows only in this.
+bool tells_of(const db::QuarantineItem& item, const QuarantinedFile& file) {
+  const bool is_its_threat =
+      !file.threat || (item.threat_name == file.threat->name && item.severity == file.threat->severity);
+  if (!is_its_threat || item.size != file.size) return false;
+  if (item.original_path == file.path) return true;
+  const auto place = SourceFile::hold(item.original_path);
+  return place.ok() && place->way_back == file.path;
+}
+
+Result<> settle_list(const std::string& id, const std::vector<db::QuarantineItem>& listed,
+                     db::Database& store, QuarantineVault& vault) {
+  const QuarantinedFile file = TRY(vault.describe(id));
+  const auto item = std::ranges::find(listed, id, &db::QuarantineItem::id);
+  if (item != listed.end()) return tells_of(*item, file) ? Result<>() : list_again(id, file, store);
+  if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
+  // It may be listed still, but under a damaged id.
+  for (const db::QuarantineItem& other : listed) {
+    const bool has_its_path = other.original_path == file.path;
+    if (has_its_path && !TRY(vault.holds(other.id))) TRY(store.delete_quarantine_item(other.id));
+  }
+  return list_again(id, file, store);
+}
+
 void tell(const Result<>& settled, const std::string& path) {
   if (!settled.ok())
-    logging::error("Not settled since the last run: {}: {}", path, settled.error().display());
+    logging::error("Not settled since the last run: {}: {}", logging::Path{path}, settled.error().display());
+}
+
+/// Every item of the vault is listed, whatever happened to the store.
+Result<> settle_lists(db::Database& store, QuarantineVault& vault) {
+  const std::lock_guard one_at_a_time(one_decision);
+  // In this order: whoever takes a file in lists it first, and whoever deletes one forgets it last.
+  const std::vector<std::string> held = vault.ids();
+  const std::vector<std::string> restored = TRY(store.restored_quarantine_ids());
+  const std::vector<db::QuarantineItem> listed = TRY(store.get_quarantine_items());
+  for (const std::string& id : held) {
+    const bool is_known = std::ranges::count(restored, id) > 0;
+    if (!is_known && vault.has_file(id)) tell(settle_list(id, listed, store, vault), id);
+  }
+  return {};
 }
 
 }  // namespace
@@ -48,6 +119,7 @@ Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
     for (const auto& item : taking) tell(settle_taking(item, *store, *vault), item.original_path);
     for (const auto& item : deleting) tell(delete_item(item.id, *store, *vault), item.original_path);
     for (const std::string& id : restored) go_on_restoring(id, *store, *vault);
+    tell(settle_lists(*store, *vault), "the list of the quarantine");
   });
 }
 

@@ -47,7 +47,9 @@ Result<> SourceFile::remove(std::string_view id, const files::Facts& as_read) co
     return {};
   }
   const Result<> is_back = give_name_back(aside);
-  if (!is_back.ok()) logging::error("{} is called {} now: {}", path.string(), aside, is_back.error().message);
+  if (!is_back.ok())
+    logging::error("{} is called {} now: {}", logging::Path{path}, logging::Path{aside},
+                   is_back.error().message);
   return removal.ok() ? has_changed() : failed(removal.error());
 }
 

@@ -54,7 +54,8 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   TRY(store.insert_quarantine_item(item));
   Result<> moved = store.insert_threat(threat, std::string(source), db::actions::kQuarantined);
   if (moved.ok()) {
-    const auto taken = vault.quarantine_verified(file, threat.id, found.sha256);
+    const auto taken =
+        vault.quarantine_verified(file, threat.id, found.sha256, FoundThreat{threat.name, threat.severity});
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) {
@@ -80,7 +81,7 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
   const auto item = take_in(found, source, store, vault, undo);
   // Or somebody who found the same file at the same time was faster.
   if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;
-  logging::error("Failed to quarantine {}: {}", found.threat.path, item.error().display());
+  logging::error("Failed to quarantine {}: {}", logging::Path{found.threat.path}, item.error().display());
   return false;
 }
 

@@ -47,8 +47,8 @@ std::optional<platform::FileRights> rights_in(const VaultMeta& meta) {
 }
 
 Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& path,
-                          const files::Facts& facts, const cipher::Nonce& nonce,
-                          const vault_content::Digests& digests) {
+                          const files::Facts& facts, const std::optional<FoundThreat>& threat,
+                          const cipher::Nonce& nonce, const vault_content::Digests& digests) {
   VaultMeta meta{.original_path = text::valid_utf8(path.string()),
                  .original_size = facts.size,
                  .encrypted_hash = digests.sealed,
@@ -56,18 +56,23 @@ Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& p
                  .original_sha256 = digests.plain};
   for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
   if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
+  if (threat) {
+    meta.threat_name = threat->name;
+    meta.threat_severity = threat->severity;
+  }
   note_rights(TRY(platform::rights_of(source)), meta);
   return meta;
 }
 
 /// Seals the content of `source` as a new item.
 Result<> seal(const OpenFile& source, const files::Facts& facts, const std::filesystem::path& path,
-              const VaultItem& item, const cipher::Key& key, std::optional<std::string_view> sha256) {
+              const VaultItem& item, const cipher::Key& key, std::optional<std::string_view> sha256,
+              const std::optional<FoundThreat>& threat) {
   const cipher::Nonce nonce = cipher::random_nonce();
   const OpenFile content = TRY(item.begin());
   const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
   if (sha256 && digests.plain != *sha256) return has_changed();
-  return item.finish(content, TRY(meta_of(source, path, facts, nonce, digests)));
+  return item.finish(content, TRY(meta_of(source, path, facts, threat, nonce, digests)));
 }
 
 }  // namespace
@@ -81,16 +86,18 @@ void QuarantineVault::tidy() {
 }
 
 Result<uint64_t> QuarantineVault::quarantine_file(const std::filesystem::path& path, std::string_view id) {
-  return take_in(TRY(or_tell(kReadingSource, SourceFile::hold(path))), id, std::nullopt);
+  return take_in(TRY(or_tell(kReadingSource, SourceFile::hold(path))), id, std::nullopt, std::nullopt);
 }
 
 Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, std::string_view id,
-                                                      std::string_view sha256) {
-  return take_in(file, id, sha256);
+                                                      std::string_view sha256,
+                                                      const std::optional<FoundThreat>& threat) {
+  return take_in(file, id, sha256, threat);
 }
 
 Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_view id,
-                                          std::optional<std::string_view> sha256) {
+                                          std::optional<std::string_view> sha256,
+                                          const std::optional<FoundThreat>& threat) {
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const std::lock_guard changing(changing_);
   if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
@@ -102,7 +109,7 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
   TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));
 
-  Result<> moved = seal(source, as_read, file.way_back, item, key, sha256);
+  Result<> moved = seal(source, as_read, file.way_back, item, key, sha256, threat);
   if (moved.ok()) {
     const std::filesystem::path meanwhile = file.path_while_taken(id);
     note_restored(meanwhile);
@@ -122,8 +129,11 @@ Result<bool> QuarantineVault::holds(std::string_view id) const {
   return item.ok() ? or_tell("Failed to look into the vault", item->is_there()) : false;
 }
 
+std::vector<std::string> QuarantineVault::ids() const { return item_ids(folder_); }
+
 Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
-  const VaultMeta meta = TRY(TRY(VaultItem::of(folder_, id)).meta());
+  const VaultItem item = TRY(VaultItem::of(folder_, id));
+  const VaultMeta meta = TRY(item.meta());
   QuarantinedFile file{.path = meta.original_path,
                        .size = meta.original_size,
                        .rights = rights_in(meta),
@@ -131,6 +141,8 @@ Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
   if (meta.original_path_bytes)
     file.path = base64::decode(*meta.original_path_bytes).value_or(meta.original_path);
   if (meta.original_modified) file.modified = times::parse_rfc3339(*meta.original_modified);
+  if (meta.threat_name) file.threat = {*meta.threat_name, meta.threat_severity.value_or("high")};
+  file.sealed_at = files::facts(item.content_path()).value_or({}).modified;
   return file;
 }
 
@@ -157,7 +169,6 @@ bool QuarantineVault::take_restored(const std::filesystem::path& path) {
 }
 
 void QuarantineVault::finish_restore(std::string_view id, const std::filesystem::path& path) {
-  note_restored(path);
   const Result<> removed = remove_item(id);
   if (!removed.ok()) logging::warn("The sealed copy of a restored file stays: {}", removed.error().message);
   logging::info("File restored from vault: {}", path.string());
@@ -172,7 +183,10 @@ Result<> QuarantineVault::delete_file(std::string_view id) {
 Result<> QuarantineVault::remove_item(std::string_view id) {
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const std::lock_guard changing(changing_);
-  return item.remove();
+  TRY(item.remove());
+  // The store forgets it next, and would list it again if a power cut brought it back.
+  files::flush_folder(folder_).ignore();
+  return {};
 }
 
 Result<QuarantineVault::HandOver> QuarantineVault::hand_over() {

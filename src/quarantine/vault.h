@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/files.h"
 #include "base/locked.h"
@@ -15,6 +16,11 @@
 #include "quarantine/source_file.h"
 
 namespace quarantine {
+
+/// Why a file is in quarantine.
+struct FoundThreat {
+  std::string name, severity;
+};
 
 /// A file in quarantine, as it was in its place.
 struct QuarantinedFile {
@@ -26,6 +32,8 @@ struct QuarantinedFile {
   std::optional<times::Time> modified;
   /// Of the content.
   std::optional<std::string> sha256;
+  std::optional<FoundThreat> threat;
+  times::Time sealed_at;
 };
 
 /// Keeps quarantined files encrypted, each under the id that its caller gives it. At every moment a file is
@@ -46,25 +54,29 @@ class QuarantineVault {
   /// file is untouched in its place, and the vault has nothing of it. An id that is in use is refused, and
   /// its item stays.
   Result<uint64_t> quarantine_file(const std::filesystem::path& path, std::string_view id);
-  /// The same, only while the file's content has this SHA-256.
-  Result<uint64_t> quarantine_verified(const SourceFile& file, std::string_view id, std::string_view sha256);
+  /// The same, only while the file's content has this SHA-256. The record beside the item tells the threat.
+  Result<uint64_t> quarantine_verified(const SourceFile& file, std::string_view id, std::string_view sha256,
+                                       const std::optional<FoundThreat>& threat = std::nullopt);
 
   /// Whether the vault holds a whole item under this id. Fails when it can't tell; has_file() says no then,
   /// so nobody deletes anything on its word.
   Result<bool> holds(std::string_view id) const;
   bool has_file(std::string_view id) const { return holds(id).value_or(false); }
+  /// Of all whole items.
+  std::vector<std::string> ids() const;
   Result<QuarantinedFile> describe(std::string_view id) const;
   /// Writes the item's content into `target`, a new file that the caller flushes and puts in place when this
   /// has succeeded, and throws away otherwise. Gives the content's SHA-256. The item stays.
   Result<std::string> open_item(std::string_view id, const OpenFile& target) const;
 
-  /// Keeps the file watcher away from a path for 30 seconds, as it is told of it: without links. Say it
-  /// before the file appears there.
+  /// Keeps the file watcher away from a file on its way in or out, for 30 seconds at most. The path is the
+  /// one that the watcher is told of, without links, and only for the way: in its place a file that came back
+  /// is known by its trusted content. Say it before the file appears there.
   void note_restored(const std::filesystem::path& path);
-  /// Takes that back at once, when the restore failed or nothing is to stand there any more: whoever sees the
-  /// name could put something else there.
+  /// Takes that back at once, when nothing is to stand there any more: whoever sees the name could put
+  /// something else there.
   void forget_restored(const std::filesystem::path& path);
-  /// Whether the path was restored in the last 30 seconds. It stays noted, so any number may ask.
+  /// Whether the path was noted in the last 30 seconds. It stays noted, so any number may ask.
   bool take_restored(const std::filesystem::path& path);
 
   /// Removes the item, whose content stands at `path` by now, flushed.
@@ -84,7 +96,7 @@ class QuarantineVault {
 
  private:
   Result<uint64_t> take_in(const SourceFile& file, std::string_view id,
-                           std::optional<std::string_view> sha256);
+                           std::optional<std::string_view> sha256, const std::optional<FoundThreat>& threat);
   Result<> remove_item(std::string_view id);
 
   const std::filesystem::path folder_;

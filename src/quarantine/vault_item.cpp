@@ -71,6 +71,15 @@ Result<> VaultItem::remove() const {
   return or_tell("Failed to delete meta file", files::remove(new_meta_));
 }
 
+std::vector<std::string> item_ids(const std::filesystem::path& folder) {
+  std::vector<std::string> ids;
+  for (const auto& entry : FolderEntries(folder)) {
+    const std::string id = entry.path().stem();
+    if (entry.path().extension() == ".vault" && is_item_id(id)) ids.push_back(id);
+  }
+  return ids;
+}
+
 void remove_unfinished_items(const std::filesystem::path& folder) {
   std::vector<std::filesystem::path> unfinished;
   for (const auto& entry : FolderEntries(folder)) {

@@ -30,6 +30,8 @@ struct VaultMeta {
   std::optional<uint32_t> original_group;
   /// The access list and the person's marks, each in Base64.
   std::optional<std::map<std::string, std::string>> original_attributes;
+  std::optional<std::string> threat_name;
+  std::optional<std::string> threat_severity;
 
   static constexpr auto fields = record::fields(
       record::field("original_path", &VaultMeta::original_path),
@@ -41,7 +43,9 @@ struct VaultMeta {
       record::left_out("original_sha256", &VaultMeta::original_sha256),
       record::left_out("original_owner", &VaultMeta::original_owner),
       record::left_out("original_group", &VaultMeta::original_group),
-      record::left_out("original_attributes", &VaultMeta::original_attributes));
+      record::left_out("original_attributes", &VaultMeta::original_attributes),
+      record::left_out("threat_name", &VaultMeta::threat_name),
+      record::left_out("threat_severity", &VaultMeta::threat_severity));
 };
 
 /// The files of one quarantined item. The sealed content gets its name last and loses it first: while it has
@@ -73,6 +77,9 @@ class VaultItem {
 
   std::filesystem::path content_, meta_, new_content_, new_meta_;
 };
+
+/// The ids of the whole items in the vault's folder.
+std::vector<std::string> item_ids(const std::filesystem::path& folder);
 
 /// Removes what broken attempts left in the vault's folder; sealed content is never among it. Nobody else may
 /// change the folder meanwhile.

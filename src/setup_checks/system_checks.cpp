@@ -123,8 +123,12 @@ Found gatekeeper(const Sources& sources) {
   return {Unknown, "Could not read Gatekeeper's state."};
 }
 
+Found ports_unread() { return {Unknown, "Could not read what other computers can reach here."}; }
+
 Found remote_access(const Sources& sources) {
-  const bool has_login = sources.port(22), has_screen = sources.port(5900);
+  const Result<std::set<uint16_t>> open = sources.open_ports();
+  if (!open.ok()) return ports_unread();
+  const bool has_login = open->contains(22), has_screen = open->contains(5900);
   if (!has_login && !has_screen) return {Pass, "Remote Login and Screen Sharing are off."};
   return {Warning, fmt::format("{}{}{} on: this Mac can be reached from other computers.",
                                has_login ? "Remote Login (SSH)" : "", has_login && has_screen ? " and " : "",
@@ -143,7 +147,9 @@ Found guest(const Sources& sources) {
 }
 
 Found open_shares(const Sources& sources) {
-  if (sources.port(445))
+  const Result<std::set<uint16_t>> open = sources.open_ports();
+  if (!open.ok()) return ports_unread();
+  if (open->contains(445))
     return {Warning, "File Sharing is on: this Mac's shared folders can be reached from the network."};
   return {Pass, "File Sharing is off."};
 }

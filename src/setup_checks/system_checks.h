@@ -3,11 +3,12 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <vector>
 
-#include "base/open_port.h"
+#include "platform/listening_ports.h"
 #include "platform/setup_tools.h"
 #include "setup_checks/vulnerability_result.h"
 
@@ -18,10 +19,8 @@ struct Sources {
   /// A tool of the system; nothing when it can't start or takes too long.
   std::function<std::optional<std::string>(const hidden::Command&)> tool =
       [](const hidden::Command& command) { return platform::ask_setup_tool(command); };
-  /// Whether a program of this computer takes connections there.
-  std::function<bool(uint16_t port)> port = [](uint16_t port) {
-    return is_open_port({*IpAddress::parse("127.0.0.1"), port}, std::chrono::milliseconds(300));
-  };
+  /// Where this computer takes connections from others.
+  std::function<Result<std::set<uint16_t>>()> open_ports = [] { return platform::ports_open_to_others(); };
 };
 
 /// How this computer is set up: always the same twelve checks, in their order. Counts the temporary files of

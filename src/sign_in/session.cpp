@@ -1,5 +1,6 @@
 #include "sign_in/session.h"
 
+#include "base/logging.h"
 #include "local_secret/local_secret.h"
 #include "sign_in/avatar.h"
 #include "sign_in/cancelled.h"
@@ -52,7 +53,8 @@ std::optional<UserProfile> Session::profile() {
                .name = stored["user_name"],
                .email = stored["user_email"],
                .avatar = stored[kAvatar],
-               .provider = stored["auth_provider"]};
+               .provider = stored["auth_provider"],
+               .ends_with_program = ends_with_program()};
   }
   if (profile.avatar.starts_with("data:image/")) return profile;
   const std::string address = std::exchange(profile.avatar, "");
@@ -63,10 +65,7 @@ std::optional<UserProfile> Session::profile() {
   return profile;
 }
 
-Result<> Session::can_keep() const {
-  const auto key = local_secret::keychain::key(kPurpose, true);
-  return key.ok() ? Result<>() : not_kept(key.error());
-}
+bool Session::ends_with_program() const { return local_secret::keychain::has_passing_key(kPurpose); }
 
 Result<Session::Found> Session::find() {
   const std::lock_guard lock(changing_);
@@ -77,7 +76,12 @@ Result<Session::Found> Session::find() {
 
 Result<std::optional<std::string>> Session::replace(const Found& found, const std::string& token,
                                                     const UserProfile& profile) {
-  const auto sealed = local_secret::seal_text_checked(token, kPurpose);
+  auto sealed = local_secret::seal_text_checked(token, kPurpose);
+  if (!sealed.ok()) {
+    logging::warn("The sign-in ends with the program: {}", sealed.error().message);
+    local_secret::keychain::use_passing_key(kPurpose);
+    sealed = local_secret::seal_text_checked(token, kPurpose);
+  }
   if (!sealed.ok()) return not_kept(sealed.error());
   const std::lock_guard lock(changing_);
   // The client lacks the stored one where the keychain was locked when the program started.

@@ -16,16 +16,19 @@ struct UserProfile {
   /// Their picture as a "data:" address, or empty.
   std::string avatar;
   std::string provider;
+  /// The keychain could not keep the sign-in.
+  bool ends_with_program = false;
 
   static constexpr auto fields = record::fields(
       record::field("user_id", &UserProfile::user_id), record::field("name", &UserProfile::name),
       record::field("email", &UserProfile::email), record::field("avatar", &UserProfile::avatar),
-      record::field("provider", &UserProfile::provider));
+      record::field("provider", &UserProfile::provider),
+      record::field("ends_with_program", &UserProfile::ends_with_program));
 };
 
 /// Who is signed in. It lasts from run to run in the store, with its token sealed, and the service's client
-/// sends that token meanwhile. Both change together. Calls may wait for the keychain or the service, so never
-/// on the main thread.
+/// sends that token meanwhile. Where the keychain refuses, it can be opened in this run alone. Both change
+/// together. Calls may wait for the keychain or the service, so never on the main thread.
 class Session {
  public:
   Session(std::shared_ptr<api::ApiClient> client, std::shared_ptr<db::Database> store)
@@ -38,8 +41,8 @@ class Session {
   /// Nothing when nobody is signed in. A picture that is still an address is fetched, which may take seconds.
   std::optional<UserProfile> profile();
 
-  /// Whether a new sign-in could be kept. Nobody should go to the browser to learn that it can't.
-  Result<> can_keep() const;
+  /// The keychain refused when somebody signed in.
+  bool ends_with_program() const;
   /// What stands in the store now. replace() wants it, so that a slow sign-in never undoes what somebody did
   /// in the meantime.
   struct Found {

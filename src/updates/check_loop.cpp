@@ -30,7 +30,7 @@ std::chrono::seconds fetch(UpdateState& state, uint32_t& failures) {
   constexpr uint32_t kInAHurry = 3;
   const Result<UpdateStatus> fetched = state.download();
   if (!fetched.ok()) logging::warn("updates: {}", fetched.error().message);
-  if (fetched.ok() && fetched->phase == Phase::Ready) {
+  if (fetched.ok() && (fetched->phase == Phase::Ready || fetched->blocked)) {
     failures = 0;
     return kRegularly;
   }

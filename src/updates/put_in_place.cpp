@@ -4,7 +4,9 @@
 #include "base/files.h"
 #include "base/folder_entries.h"
 #include "base/logging.h"
+#include "base/shown_name.h"
 #include "base/text.h"
+#include "platform/accounts.h"
 #include "platform/file_rights.h"
 #include "platform/held_folder.h"
 #include "platform/hidden.h"
@@ -49,6 +51,11 @@ Result<> try_out(const OpenFile& program) {
   return error::config("The new version does not run on this computer, so it was not installed.");
 }
 
+AppError another_is_there() {
+  return error::config(
+      "Another version of Quelvane was installed meanwhile. Quit Quelvane and open it again to use it.");
+}
+
 /// Each process has a name of its own: another account may run the same program, and update it at once.
 std::string unfinished_name(const std::filesystem::path& program) {
   return fmt::format("{}.{}.new", program.filename().native(), platform::own_process_id());
@@ -70,10 +77,7 @@ Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint
     platform::give_rights(rights, written);
     TRY(files::flush(written));
     // Another account, or the system's own packages, may have put in a version that is newer than this one.
-    if (TRY(files::facts(place, files::Links::Refuse)).identity != running) {
-      return error::config(
-          "Another version of Quelvane was installed meanwhile. Quit Quelvane and open it again to use it.");
-    }
+    if (TRY(files::facts(place, files::Links::Refuse)).identity != running) return another_is_there();
     if (TRY(files::facts(fresh, files::Links::Refuse)).identity != TRY(files::facts(written)).identity)
       return error::config("Another file took the new version's place, so it was not installed.");
     return files::rename(fresh, place);
@@ -86,6 +90,22 @@ Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint
   // The new version is in place, whether or not this tells that it would survive a power cut.
   files::flush_folder(folder.itself()).ignore();
   return {};
+}
+
+Result<> can_be_replaced(const std::filesystem::path& program, const std::pair<uint64_t, uint64_t>& running) {
+  if (TRY(files::facts(program)).identity != running) return another_is_there();
+  if (platform::may_replace(program)) return {};
+  const std::filesystem::path folder = program.parent_path();
+  const uint32_t owner = TRY(files::facts(folder)).owner;
+  if (owner == platform::own_account()) {
+    return error::config("Quelvane can't be updated, as nothing can be written to its folder: " +
+                         text::shown_name(folder.native()));
+  }
+  const std::string name = text::shown_name(platform::name_of_account(owner));
+  return error::config(fmt::format("This account may not change Quelvane's program. {} can update it.",
+                                   owner == 0     ? "An administrator"
+                                   : name.empty() ? "Another account"
+                                                  : "The account " + name));
 }
 
 void remove_unfinished_updates(const std::filesystem::path& program) {

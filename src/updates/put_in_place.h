@@ -15,6 +15,10 @@ namespace updates {
 Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint64_t, uint64_t>& running,
                       std::string_view content);
 
+/// Whether put_in_place may do so, as far as can be told before there is a new version. Fails with a sentence
+/// for the person, which says who can.
+Result<> can_be_replaced(const std::filesystem::path& program, const std::pair<uint64_t, uint64_t>& running);
+
 /// Removes what processes left beside the program that ended in the middle of it.
 void remove_unfinished_updates(const std::filesystem::path& program);
 

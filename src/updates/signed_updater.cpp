@@ -26,6 +26,7 @@ constexpr uint64_t kLargestOffer = 1024 * 1024;
 /// Why there is no answer. A refused certificate does not pass by itself.
 AppError unanswered(const Failure& failure, std::chrono::seconds limit,
                     std::chrono::steady_clock::time_point begun) {
+  if (failure.kind == Failure::Kind::NoService) return api::plain::no_service();
   if (failure.kind == Failure::Kind::CertificateRefused) return error::config(failure.reason);
   if (failure.kind == Failure::Kind::Stopped) return {error::Kind::Io, failure.reason, ECANCELED};
   const bool over =
@@ -82,6 +83,8 @@ Result<std::optional<Release>> SignedUpdater::ask(const std::optional<std::strin
   return std::optional(std::move(release));
 }
 
+Result<> SignedUpdater::can_install() const { return can_be_replaced(settings_.program, running_file_); }
+
 Result<Program> SignedUpdater::download(const Release& release, const Percent& percent) const {
   int last = 0;
   const auto tell = [&](uint64_t so_far, std::optional<uint64_t> of) {
@@ -104,6 +107,7 @@ Result<Program> SignedUpdater::download(const Release& release, const Percent& p
 
 Result<> SignedUpdater::install(const Release& release, const std::string& program) const {
   TRY(check(release, program));
+  TRY(can_install());
   return put_in_place(settings_.program, running_file_, program);
 }
 

@@ -25,6 +25,7 @@ class SignedUpdater : public Updater {
 
   Result<std::optional<Release>> ask(const std::optional<std::string>& install_id,
                                      std::chrono::seconds limit) const override;
+  Result<> can_install() const override;
   Result<Program> download(const Release& release, const Percent& percent) const override;
   Result<> install(const Release& release, const std::string& program) const override;
 

@@ -58,6 +58,8 @@ struct UpdateStatus {
   std::optional<uint32_t> progress;
   /// Why the last check or the last download failed.
   std::optional<std::string> error;
+  /// Why this account can't install what is offered, and who can. Then it isn't fetched.
+  std::optional<std::string> blocked;
   /// That an install was begun, and the old version came back.
   std::optional<std::string> not_installed;
   std::optional<std::string> last_checked_at;
@@ -74,6 +76,7 @@ struct UpdateStatus {
       record::field("current_version", &UpdateStatus::current_version),
       record::field("available", &UpdateStatus::available),
       record::field("progress", &UpdateStatus::progress), record::field("error", &UpdateStatus::error),
+      record::field("blocked", &UpdateStatus::blocked),
       record::field("not_installed", &UpdateStatus::not_installed),
       record::field("last_checked_at", &UpdateStatus::last_checked_at),
       record::field("auto_check", &UpdateStatus::auto_check),

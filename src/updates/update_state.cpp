@@ -24,6 +24,7 @@ AvailableUpdate notes_of(const Release& release) {
 
 /// The sentence for a person. What passes by itself has no code.
 std::string why_not_checked(const AppError& failure) {
+  if (api::plain::has_no_service(failure)) return failure.message;
   if (failure.kind != error::Kind::Io)
     return api::plain::with_reference(kNotChecked, "update check", failure.message);
   logging::info("The update check did not get through: {}", failure.message);
@@ -52,6 +53,11 @@ Result<std::optional<Release>> UpdateState::ask(std::chrono::seconds limit) cons
   return services_.updater->ask(install_id(*services_.store), limit);
 }
 
+std::optional<std::string> UpdateState::why_blocked() const {
+  const Result<> possible = services_.updater->can_install();
+  return possible.ok() ? std::nullopt : std::optional(possible.error().for_person());
+}
+
 const UpdateStatus& UpdateState::tell(const Held& held) const {
   services_.tell_pages(held.status);
   return held.status;
@@ -62,6 +68,7 @@ void UpdateState::take_offer(Held& held, std::optional<Release> release) {
   UpdateStatus& status = held.status;
   status.phase = release ? Phase::Available : Phase::UpToDate;
   status.available = release ? std::optional(notes_of(*release)) : std::nullopt;
+  status.blocked.reset();
   status.last_checked_at = times::rfc3339(services_.clock.now());
   const auto version = release ? std::optional(release->version) : std::nullopt;
   if (drop_not_installed_unless(*services_.store, version)) status.not_installed.reset();
@@ -82,11 +89,13 @@ UpdateStatus UpdateState::check() {
     tell(*held);
   }
   Result<std::optional<Release>> answer = ask(90s);
+  const auto blocked = answer.ok() && *answer ? why_blocked() : std::nullopt;
 
   const auto held = held_.lock_anyway();
   if (held->checks != number || held->status.phase != Phase::Checking) return held->status;
   if (answer.ok()) {
     take_offer(*held, std::move(answer).value());
+    held->status.blocked = blocked;
   } else {
     held->status.phase = Phase::Error;
     held->status.error = why_not_checked(answer.error());
@@ -121,10 +130,13 @@ Asked UpdateState::still_offered(std::chrono::seconds limit) {
 
 Result<UpdateStatus> UpdateState::download() {
   Release release;
+  const auto blocked = why_blocked();
   {
     const auto held = held_.lock_anyway();
     if (held->status.phase == Phase::Downloading || held->status.phase == Phase::Ready) return held->status;
     if (!held->offered) return error::config("There is no update to download. Check for updates first.");
+    held->status.blocked = blocked;
+    if (blocked) return tell(*held);
     release = *held->offered;
     held->status.phase = Phase::Downloading;
     held->status.progress = 0;

@@ -49,8 +49,8 @@ class UpdateState {
   UpdateStatus check();
   /// Asks the feed whether it still offers the version that is ready. Another one takes its place.
   Asked still_offered(std::chrono::seconds limit);
-  /// Fetches what the last check found, unless that is done or under way. A failed download is told in the
-  /// status; only when there is nothing to fetch, this fails.
+  /// Fetches what the last check found, unless that is done, under way or of no use to this account. A failed
+  /// download is told in the status; only when there is nothing to fetch, this fails.
   Result<UpdateStatus> download();
   /// Looks once more whether the version that is ready is still offered, puts it in, and restarts. A second
   /// call meanwhile does nothing.
@@ -77,6 +77,7 @@ class UpdateState {
 
   /// The outcome of the one question that check() and still_offered() ask.
   Result<std::optional<Release>> ask(std::chrono::seconds limit) const;
+  std::optional<std::string> why_blocked() const;
   void take_offer(Held& held, std::optional<Release> release);
   const UpdateStatus& tell(const Held& held) const;
 

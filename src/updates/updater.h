@@ -42,6 +42,8 @@ class Updater {
   /// not reached within the limit, which passes by itself; any other failure does not.
   virtual Result<std::optional<Release>> ask(const std::optional<std::string>& install_id,
                                              std::chrono::seconds limit) const = 0;
+  /// Whether install() may do its work. Fails with a sentence for the person, which says who can.
+  virtual Result<> can_install() const = 0;
   /// Fetches the release and checks its signature. `percent` hears each new whole percent, where the size is
   /// known.
   virtual Result<Program> download(const Release& release, const Percent& percent) const = 0;

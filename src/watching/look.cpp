@@ -28,13 +28,12 @@ Watcher own_line(const ThisApp& app) {
       .detail = app.signed_in ? "Signed in, not in a company" : "Not signed in",
       .can =
           "Checks files by their fingerprints (hashes) with Quelvane's threat database, never the "
-          "files themselves.",
+          "files themselves. It sends the problems it meets, never a file's name or contents, a person's "
+          "name or an email address.",
       .why = fmt::format("Everything it shares is listed here and in Settings → Organisation, and on {}.",
                          privacy_page())};
   if (app.signed_in || app.organization) {
-    line.can +=
-        " Signed in, it checks in with this computer's name, system version and app version, and sends the "
-        "problems it meets, never a file's name or contents, a person's name or an email address.";
+    line.can += " Signed in, it checks in with this computer's name, system version and app version.";
   }
   if (app.organization) {
     line.detail = fmt::format("Reports to {}'s console", *app.organization);

@@ -51,7 +51,7 @@ struct Removed {
       record::field("id", &Removed::id), record::field("kind", &Removed::kind),
       record::field("scope", &Removed::scope), record::field("title", &Removed::title),
       record::field("detail", &Removed::detail), record::field("removed_at", &Removed::removed_at),
-      record::field("changes", &Removed::changes), record::field("user", &Removed::user),
+      record::field("changes", &Removed::changes), record::or_default("user", &Removed::user),
       record::or_default("watching", &Removed::watching));
 };
 

@@ -22,6 +22,7 @@ enum class Hive { CurrentUser, LocalMachine };
 constexpr std::array<std::pair<Hive, std::string_view>, 2> names(Hive) {
   return {{{Hive::CurrentUser, "current_user"}, {Hive::LocalMachine, "local_machine"}}};
 }
+constexpr bool has_numbers(Hive) { return true; }
 
 /// A value of the registry, with its type as the registry numbers it.
 struct RawValue {

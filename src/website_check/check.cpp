@@ -1,6 +1,9 @@
 #include "website_check/check.h"
 
+#include <algorithm>
+
 #include "base/look_up.h"
+#include "base/open_port.h"
 #include "base/tasks.h"
 #include "base/times.h"
 #include "base/unstoppable.h"
@@ -23,11 +26,18 @@ struct Looks {
   std::vector<IpAddress> addresses;
 };
 
-/// Only what is a public website by its name is named to the service.
 std::optional<std::string> host_for_service(const Site& site) {
-  const bool is_public = site.port == 443 && site.host.find('.') != std::string::npos &&
-                         !IpAddress::parse(site.host_without_brackets());
-  return is_public ? std::optional(site.host) : std::nullopt;
+  return site.is_public_website() ? std::optional(site.host) : std::nullopt;
+}
+
+/// Whether a device on a network of one's own, such as a router, takes connections where its plain page is.
+bool has_plain_page(const Site& site, const std::vector<IpAddress>& addresses) {
+  constexpr std::chrono::seconds kLongest{2};
+  const uint16_t port = site.port == 443 ? 80 : site.port;
+  return std::ranges::any_of(addresses, [&](const IpAddress& address) {
+    return address.is_v4() && address.is_private() && !address.is_dead_end() &&
+           is_open_port({address, port}, kLongest);
+  });
 }
 
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }
@@ -101,9 +111,10 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
       seen.certificate = NotGiven::NotSecure;
     }
   } else {
-    const NotGiven reason = std::get<NotGiven>(looks.given);
-    const bool has_no_name = reason == NotGiven::NoAnswer && looks.addresses.empty();
-    seen.certificate = has_no_name ? NotGiven::NoName : reason;
+    NotGiven reason = std::get<NotGiven>(looks.given);
+    if (reason == NotGiven::NoAnswer && looks.addresses.empty()) reason = NotGiven::NoName;
+    if (reason == NotGiven::NoAnswer && has_plain_page(site, looks.addresses)) reason = NotGiven::NotSecure;
+    seen.certificate = reason;
   }
 
   seen.addresses = std::move(looks.addresses);

@@ -94,6 +94,23 @@ bool is_own_device(const Evidence& evidence) {
          (evidence.is_outside(NotSeenOutside::NoAddress) || evidence.is_outside(NotSeenOutside::Private));
 }
 
+/// It was reached, whether or not this computer reaches the internet.
+std::optional<Finding> plain_device(const Evidence& evidence) {
+  const auto* reason = std::get_if<NotGiven>(&evidence.seen.certificate);
+  const bool answers =
+      reason != nullptr && (*reason == NotGiven::NotSecure || *reason == NotGiven::BrokenOff);
+  if (!answers || !is_own_device(evidence)) return std::nullopt;
+  return Finding{
+      .cause = Cause::OwnDevice,
+      .title = format("{} has no secure page", evidence.site),
+      .why =
+          "It is a device on your own network. It answers, and makes no secure (HTTPS) connection: what "
+          "you type there could be read by others on that network.",
+      .steps = {
+          "To open it, type “http://” before its address.",
+          "Type a password there only on a network where you trust everybody, such as your own at home."}};
+}
+
 std::optional<Finding> own_device(const Evidence& evidence) {
   if (!is_own_device(evidence)) return std::nullopt;
   if (evidence.certificate == nullptr) {
@@ -125,15 +142,22 @@ std::optional<Finding> own_device(const Evidence& evidence) {
 std::optional<Finding> hosts_file(const Evidence& evidence) {
   const std::optional<IpAddress>& entry = evidence.seen.hosts_entry;
   const auto& right = evidence.seen.outside_addresses;
-  if (evidence.is_trusted || !entry || std::find(right.begin(), right.end(), *entry) != right.end())
-    return std::nullopt;
+  if (evidence.is_trusted || !entry || std::ranges::count(right, *entry) > 0) return std::nullopt;
+  const bool leads_nowhere = entry->is_dead_end();
+  if (evidence.is_same && !leads_nowhere) return std::nullopt;  // another of the website's own servers
+  std::string title = format("This computer's hosts file sends {} somewhere else", evidence.site);
+  std::string leads_to = leads_nowhere ? "where no website is" : "another server";
+  if (!leads_nowhere && evidence.is_outside(NotSeenOutside::NotAsked)) {
+    title = format("This computer's hosts file says where {} is", evidence.site);
+    leads_to =
+        format("and nobody could compare. {}", why_not_asked(evidence, "Our server could not be asked"));
+  }
   return Finding{
       .cause = Cause::HostsFile,
-      .title = format("This computer's hosts file sends {} somewhere else", evidence.site),
+      .title = std::move(title),
       .why = format("This computer's hosts file has a line that leads {} to {}, {}. A program that blocks "
                     "advertisements, a developer or a company may have put it there. So may malware.",
-                    evidence.seen.site.host, entry->text(),
-                    entry->is_dead_end() ? "where no website is" : "another server"),
+                    evidence.seen.site.host, entry->text(), leads_to),
       .steps = {"If you did not put it there, and know nobody who did, run a full scan first.",
                 "To take the line out: open Notepad as an administrator, and in it the file "
                 "C:\\Windows\\System32\\drivers\\etc\\hosts."}};
@@ -167,7 +191,8 @@ Finding judge_certificate(const Evidence& evidence) {
 
 /// The first rule that applies counts.
 Finding find(const Evidence& evidence) {
-  for (const Rule rule : {wrong_clock, sign_in_page, offline, own_device, hosts_file, blocked}) {
+  for (const Rule rule :
+       {wrong_clock, sign_in_page, plain_device, offline, own_device, hosts_file, blocked}) {
     if (std::optional<Finding> finding = rule(evidence)) return *std::move(finding);
   }
   return judge_certificate(evidence);
@@ -187,10 +212,7 @@ void add_clock_note(const Evidence& evidence, Finding& finding) {
 
 std::string certificate_here(const Evidence& evidence) {
   if (const Certificate* given = evidence.certificate) {
-    std::string maker = text::shown_name(given->issuer_org);
-    if (!given->issuer_cn.empty() && given->issuer_cn != given->issuer_org)
-      maker += format(" ({})", text::shown_name(given->issuer_cn));
-    return format("{}; {}", made_by(maker, given->not_after),
+    return format("{}; {}", made_by(given->issuer_org, given->issuer_cn, given->not_after),
                   evidence.is_trusted ? "trusted" : "not trusted");
   }
   switch (std::get<NotGiven>(evidence.seen.certificate)) {
@@ -206,8 +228,7 @@ std::string certificate_outside(const Evidence& evidence) {
   if (evidence.is_same) return "the same one";
   if (const ServiceCertificate* given = evidence.outside) {
     return format("{}{}{}", evidence.certificate != nullptr ? "another one, " : "",
-                  made_by(text::shown_name(given->issuer), given->until),
-                  given->fault ? "; not good either" : "; good");
+                  made_by(given->issuer, "", given->until), given->fault ? "; not good either" : "; good");
   }
   switch (std::get<NotSeenOutside>(evidence.seen.outside)) {
     case NotSeenOutside::NoAddress: return "the name is not found";

@@ -22,6 +22,9 @@ Finding judge_trusted_certificate(const Evidence& evidence);
 /// Of one whose certificate it doesn't trust.
 Finding judge_refused_certificate(const Evidence& evidence, Refused reason);
 
+/// Why the cloud service told nothing: `failed` where it could have, and otherwise that it is never asked.
+std::string_view why_not_asked(const Evidence& evidence, std::string_view failed);
+
 /// " This computer's web traffic goes through a proxy, …", to stand behind a sentence; empty where it goes
 /// straight.
 std::string goes_through(const Evidence& evidence);

@@ -38,9 +38,8 @@ Finding no_name(const Evidence& evidence) {
   if (evidence.is_outside(NotSeenOutside::NotAsked)) {
     return {.cause = Cause::NotFoundHere,
             .title = format("This computer does not find {}", site),
-            .why =
-                "Either there is no website at that name, or this network does not know it. Our server could "
-                "not be asked.",
+            .why = format("Either there is no website at that name, or this network does not know it. {}.",
+                          why_not_asked(evidence, "Our server could not be asked")),
             .steps = {kCheckLetters, "Open it on another network, such as your phone's hotspot."}};
   }
   return {.cause = Cause::NotFoundHere,
@@ -99,11 +98,14 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
   }
   return {.cause = Cause::Down,
           .title = format("{} does not answer", site),
-          .why =
-              "This computer reaches the internet, and gets no answer from this website. Our server could "
-              "not be asked whether it gets one." +
-              goes_through(evidence),
+          .why = format("This computer reaches the internet, and gets no answer from this website. {}.{}",
+                        why_not_asked(evidence, "Our server could not be asked whether it gets one"),
+                        goes_through(evidence)),
           .steps = {"Try again later, or on another network, such as your phone's hotspot."}};
+}
+
+std::string_view why_not_asked(const Evidence& evidence, std::string_view failed) {
+  return evidence.seen.site.is_public_website() ? failed : "Our server is never asked about such an address";
 }
 
 std::string goes_through(const Evidence& evidence) {

@@ -16,8 +16,7 @@ std::vector<std::string> find_who_answers() {
   return {kStayAway,
           "Open it on another network, such as your phone's hotspot. If the warning is gone there, it is the "
           "network: tell whoever runs it.",
-          "If it is still there, it is something on this computer: the page What's Watching lists what can "
-          "read its web traffic. Then run a full scan."};
+          "If it is still there, it is something on this computer: run a full scan."};
 }
 
 Finding withdrawn(const Evidence& evidence) {
@@ -32,16 +31,21 @@ Finding withdrawn(const Evidence& evidence) {
 
 Finding not_sure(const Evidence& evidence) {
   const Certificate& given = *evidence.certificate;
-  return {.cause = Cause::NotKnown,
-          .title = format("This computer does not trust {}'s certificate", evidence.site),
-          .why = format("{} Either the website has a bad certificate, or something between it and this "
-                        "computer answers in its place. {}",
-                        given.self_signed ? format("It vouches for itself, as {}.", quoted(given.issuer_org))
-                                          : format("It was made by {}.", quoted(given.issuer_org)),
-                        evidence.is_outside(NotSeenOutside::NotAsked)
-                            ? "Our server could not be asked just now, so which of the two is not known."
-                            : "Which of the two is not known."),
-          .steps = {kStayAway, "Check it here once more in a few minutes."}};
+  const bool was_asked = !evidence.is_outside(NotSeenOutside::NotAsked);
+  std::vector<std::string> steps = {kStayAway};
+  if (was_asked || evidence.seen.site.is_public_website())
+    steps.push_back("Check it here once more in a few minutes.");
+  return {
+      .cause = Cause::NotKnown,
+      .title = format("This computer does not trust {}'s certificate", evidence.site),
+      .why = format("{} Either the website has a bad certificate, or something between it and this "
+                    "computer answers in its place. {}",
+                    given.self_signed ? format("It vouches for itself, as {}.", quoted(given.issuer_org))
+                                      : format("It was made by {}.", quoted(given.issuer_org)),
+                    was_asked ? "Which of the two is not known."
+                              : format("{}, so which of the two is not known.",
+                                       why_not_asked(evidence, "Our server could not be asked just now"))),
+      .steps = std::move(steps)};
 }
 
 Finding elsewhere(const Evidence& evidence) {
@@ -80,16 +84,21 @@ Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_i
                       : "";
   switch (opener.kind) {
     case Opener::Kind::Antivirus:
-      return {.cause = Cause::Opened,
-              .title = format("{} opens this computer's secure connections", opener.name),
-              .why = format("To look for threats or advertisements it shows every website with a certificate "
-                            "of its own, made by {}, and this computer does not trust that one.{}",
-                            maker, tail),
-              .steps = {
-                  format("In {}'s settings, switch off its scanning of secure (HTTPS) connections, and open "
-                         "the website again. Switching it on again normally puts its certificate in order.",
-                         opener.name),
-                  format("If the warning comes back, repair or update {}.", opener.name)}};
+      return {
+          .cause = Cause::Opened,
+          .title = format("{} may be opening this computer's secure connections", opener.name),
+          .why = format("To look for threats or advertisements it shows every website with a certificate "
+                        "of its own. This one says that it was made by {}, but anybody can write that, and "
+                        "this computer does not trust it.{}",
+                        maker, tail),
+          .steps = {
+              kStayAway,
+              format("If you use {}, switch off its scanning of secure (HTTPS) connections, and open the "
+                     "website again. Switching it on again normally puts its certificate in order.",
+                     opener.name),
+              format("If the warning is there while that is off, {} is not the cause: somebody may be "
+                     "reading along. If it only comes back later, repair or update {}.",
+                     opener.name, opener.name)}};
     case Opener::Kind::NetworkFilter:
       return {
           .cause = Cause::Opened,
@@ -112,8 +121,8 @@ Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_i
           .steps = {
               format("If you use {}, close it, or have this computer trust its certificate while you work.",
                      opener.name),
-              "If you do not know it, somebody may be reading along: type no password, look at the page "
-              "What's Watching, and run a full scan."}};
+              "If you do not know it, somebody may be reading along: type no password, and run "
+              "a full scan."}};
     case Opener::Kind::KnownBad: break;
   }
   return {
@@ -123,8 +132,7 @@ Finding opened_by(const Opener& opener, const Evidence& evidence, bool website_i
           "It came with other software, and shows every website with a certificate of its own, made by {}. "
           "Since 2015 it is known that others can use it to pass for any website on this computer.",
           maker),
-      .steps = {kStayAway,
-                "Uninstall it, take its certificate out on the page What's Watching, and run a full scan."},
+      .steps = {kStayAway, "Uninstall it, and run a full scan."},
       .status = HealthStatus::Failing};
 }
 

@@ -198,6 +198,10 @@ std::string Site::host_without_brackets() const {
   return host.starts_with('[') ? host.substr(1, host.size() - 2) : host;
 }
 
+bool Site::is_public_website() const {
+  return port == 443 && host.find('.') != std::string::npos && !IpAddress::parse(host_without_brackets());
+}
+
 Result<Site> read_site_address(std::string_view typed) {
   typed = text::trim(typed);
   if (typed.empty()) return error::config("Type the website's address first.");

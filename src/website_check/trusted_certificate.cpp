@@ -23,8 +23,7 @@ Finding opened_and_trusted(const Evidence& evidence) {
                  : "An antivirus, a company's filter or a developer's tool does that."),
       .steps = {"If you know it, and only one browser or app shows the warning: switch off its scanning of "
                 "secure (HTTPS) connections, or use another browser.",
-                "If you do not know it, type no password. The page What's Watching lists who can read this "
-                "computer's web traffic."},
+                "If you do not know it, type no password."},
       .status =
           opener && opener->kind == Opener::Kind::KnownBad ? HealthStatus::Failing : HealthStatus::Warning};
 }
@@ -56,7 +55,8 @@ std::string why_fine(const Evidence& evidence) {
   if (evidence.outside != nullptr)
     return "This computer trusts the certificate it is given. Our server is given another one, which is good "
            "too: large websites have several.";
-  return "This computer trusts the certificate it is given. Our server could not be asked, to compare.";
+  return format("This computer trusts the certificate it is given. {}.",
+                why_not_asked(evidence, "Our server could not be asked, to compare"));
 }
 
 }  // namespace

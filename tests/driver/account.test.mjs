@@ -48,7 +48,7 @@ test("a sign-in lasts until the sign-out, and its token is nowhere to be read", 
   assert.equal((await first.call("get_user_profile")).ok, null);
   const { ok: profile } = await signIn(first);
   const { avatar, ...person } = profile;
-  assert.deepEqual(person, { user_id: "7", name: "Anna Example", email: "anna@example.org", provider: "email" });
+  assert.deepEqual(person, { user_id: "7", name: "Anna Example", email: "anna@example.org", provider: "email", ends_with_program: false });
   assert.match(avatar, /^data:image\/png;base64,/);
   await until("the sign-in is noted", () => cloud.askedFor("/api/v1/auth/login-log").length === 1);
   const [{ body, headers }] = cloud.askedFor("/api/v1/auth/login-log");
@@ -130,10 +130,26 @@ test("a slow sign-in doesn't undo a sign-out", async (t) => {
   await until("no sign-in is left", () => cloud.sessions.size === 0);
 });
 
-test("without a keychain nobody is sent to the browser", async (t) => {
-  const driver = await Driver.start(privateHome(t));
-  assert.match((await driver.call("sign_in")).error, /^The sign-in could not be saved on this computer: /);
-  assert.ok(!driver.lines.some((line) => line.opened));
+test("without a keychain a sign-in ends with the program, and its token is nowhere to be read", async (t) => {
+  const cloud = await CloudService.start();
+  t.after(() => cloud.close());
+  const home = privateHome(t);
+  const first = await Driver.start(home, cloud.environment);
+  const { ok: profile } = await signIn(first);
+  assert.equal(profile.ends_with_program, true);
+  assert.deepEqual((await first.call("get_user_profile")).ok, profile);
+  assert.equal((await first.call("auth_check")).ok, true);
+  const [token] = tokens(cloud);
+  assert.equal(stands(token, home), "");
+  await first.end();
+  assert.equal(stands(token, home), "");
+
+  const second = await Driver.start(home, cloud.environment);
+  assert.equal((await second.call("auth_check")).ok, false);
+  assert.equal((await second.call("get_user_profile")).ok, null);
+  assert.equal((await signIn(second)).ok.user_id, profile.user_id);
+  assert.equal((await second.call("auth_logout")).ok, null);
+  assert.equal((await second.call("auth_check")).ok, false);
 });
 
 test("a sign-in that a locked keychain hid is ended by the next one", async (t) => {

@@ -1,6 +1,6 @@
 // Earlier versions of files: the protection service keeps them while it answers.
 import assert from "node:assert/strict";
-import { appendFileSync, cpSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
+import { appendFileSync, cpSync, existsSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { ProtectionService } from "../protection_service/service.mjs";
@@ -124,4 +124,17 @@ test("local versions move to the service in their order and once each, wherever 
     );
     await next.end();
   }
+});
+
+test("a file with something mounted on it is written over", async (t) => {
+  const home = privateHome(t);
+  const file = join(home, "site.conf");
+  writeFileSync(file, "first");
+  const driver = await Driver.start(home, {}, `mount --bind "${file}" "${file}" || touch "${home}/not mounted"`);
+  assert.equal((await driver.result("backup_file", { path: "~/site.conf" })).original_path, file);
+  writeFileSync(file, "now");
+  const restored = await driver.result("restore_backup", { originalPath: file });
+  assert.deepEqual([restored.version, restored.kept_as], [1, 2]);
+  assert.equal(readFileSync(file, "utf8"), "first");
+  if (existsSync(join(home, "not mounted"))) t.skip("the system allows no mounts of one's own");
 });

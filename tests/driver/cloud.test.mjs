@@ -102,6 +102,14 @@ test("nothing goes to another computer in plain http", async (t) => {
   assert.equal((await driver.started()).failed, "Failed to init API client: the service's address must begin with https://");
 });
 
+test("a build without a service says so, and blames no connection", async (t) => {
+  const driver = await startProgram(t);
+  const noService = "This build of Quelvane has no cloud service yet, so this does not work.";
+  assert.equal((await driver.call("update_check")).ok.error, noService);
+  assert.equal((await driver.call("sign_in")).error, noService);
+  assert.equal((await driver.call("open_account_page")).error, noService);
+});
+
 test("pages can ask what the service offers, and a silent service delays no end", async (t) => {
   const cloud = await startCloud(t);
   const driver = await startProgram(t, cloud.environment);

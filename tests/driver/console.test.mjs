@@ -4,14 +4,15 @@ import { basename, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { CloudService } from "../cloud/service.mjs";
-import { logOf, putFile, suspiciousScript } from "../files.mjs";
+import { eicar, logOf, putFile, suspiciousScript } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 import { PrivateKeyring } from "./keyring.mjs";
 
 /** A computer that joined a company, with the company's console. */
 class Member {
-  static async join(t) {
+  /** `before` is done on the computer before it joins. */
+  static async join(t, before = () => {}) {
     const member = new Member();
     member.cloud = await CloudService.start();
     t.after(() => member.cloud.close());
@@ -19,6 +20,7 @@ class Member {
     await member.keyring.unlock();
     member.home = privateHome(t);
     await member.open();
+    await before(member);
     const { enrolled, organization } = await member.call("fleet_enroll", { enrollmentKey: "marlow" });
     assert.deepEqual([enrolled, organization], [true, "Marlow & Finch"]);
     member.seen = member.cloud.computers[0];
@@ -58,6 +60,21 @@ class Member {
     return logOf(this.home);
   }
 }
+
+test("a company that is joined later hears of a file that still waits when a scan meets it again", async (t) => {
+  const scan = async (member) => {
+    await member.call("start_scan", { scanType: "quick" });
+    await until("the scan has ended", async () => (await member.call("get_scan_progress")).status === "completed");
+  };
+  let file;
+  const member = await Member.join(t, async (person) => {
+    file = person.file("Documents/tool.bat", suspiciousScript);
+    await scan(person);
+  });
+  assert.deepEqual((await member.report()).threats, []);
+  await scan(member);
+  assert.deepEqual((await member.report()).threats.map(({ path }) => path), [file]);
+});
 
 test("each order of the company's console gets its true answer", async (t) => {
   const member = await Member.join(t);
@@ -157,30 +174,79 @@ test("the console hears of every threat since joining, and of none before", asyn
   assert.deepEqual([sent[0].length, new Set([...sent[0], ...sent[1].slice(0, 10)]).size], [50, 60]);
 });
 
-test("however the program dies, no order is carried out twice and none stays unanswered", async (t) => {
+test("whoever dies, leaves or comes back, no order is carried out twice and none stays unanswered", async (t) => {
   const member = await Member.join(t);
-  const rounds = Number(process.env.ROUNDS ?? 6);
+  const rounds = Number(process.env.ROUNDS ?? 8);
   const ordered = [];
-  for (let round = 0; round < rounds; round++) {
-    for (const kind of ["checks", "scan", "review", "fix"]) {
-      ordered.push(member.cloud.order({ kind, ref: "x", scan_type: "quick" }).id);
+  const order = (count) => {
+    for (let i = 0; i < count; i++) {
+      const kind = ["checks", "scan", "review", "fix"][i % 4];
+      ordered.push(member.cloud.order({ kind, ref: "x", scan_type: i % 8 === 1 ? "quick" : "none" }).id);
     }
+  };
+  order(300); // more than there is room for
+  for (let round = 0; round < rounds; round++) {
+    order(4);
     await member.call("fleet_report_now");
     await wait(Math.random() * 150);
+    if (round % 2) {
+      await member.call("fleet_leave");
+      await member.call("fleet_enroll", { enrollmentKey: "marlow" });
+      await wait(Math.random() * 50);
+    }
     await member.driver.kill();
     await member.open();
   }
-  const answers = () => new Set(member.seen.results.map(({ id }) => id));
-  await member.call("fleet_report_now");
-  await until("all is answered", () => ordered.every((id) => answers().has(id)));
+  const results = () => member.cloud.computers.flatMap((computer) => computer.results);
+  await until("all is answered", async () => {
+    await member.call("fleet_report_now");
+    const answered = new Set(results().map(({ id }) => id));
+    return ordered.every((id) => answered.has(id));
+  });
   const begun = [...member.log().matchAll(/console action (\S+) /g)].map(([, id]) => id);
   assert.equal(new Set(begun).size, begun.length);
-  for (const id of ordered) {
-    const details = new Set(member.seen.results.filter((result) => result.id === id).map(({ detail }) => detail));
-    assert.equal(details.size, 1, "one answer, however often it was sent");
-  }
-  const cutShort = member.seen.results.filter(({ detail }) => detail === "Quelvane closed before it was finished.");
+  const answers = new Map(ordered.map((id) => [id, new Set()]));
+  for (const { id, detail } of results()) answers.get(id).add(detail);
+  for (const details of answers.values()) assert.equal(details.size, 1, "one answer, however often it was sent");
+  const cutShort = [...answers.values()].filter((details) => details.has("Quelvane closed before it was finished."));
   t.diagnostic(`${ordered.length} orders, ${cutShort.length} cut short`);
+});
+
+test("a console that names an order again hears what became of it, also after leaving and joining", async (t) => {
+  const member = await Member.join(t);
+  const { id } = member.cloud.order({ kind: "checks" });
+  await member.call("fleet_report_now");
+  for (const key of ["harbour", "marlow"]) {
+    await until("the order is answered", () => member.seen.results.length > 0);
+    await member.call("fleet_leave");
+    await member.call("fleet_enroll", { enrollmentKey: key });
+    member.seen = member.cloud.computers.at(-1);
+    member.cloud.order({ id, kind: "checks" });
+  }
+  const { ok, detail } = await until("the order is answered", () => member.seen.results[0]);
+  assert.deepEqual([ok, detail], [true, "Its security checks run again with this report."]);
+  assert.equal(member.log().split(`console action ${id}`).length, 2, "it was carried out once");
+});
+
+test("a console that orders and names without end changes nothing for the person", async (t) => {
+  const member = await Member.join(t);
+  member.cloud.reported = (computer) => {
+    computer.organization.name = "Marlow ".repeat(1_000_000);
+    while (computer.orders.length < 20_000) member.cloud.order({ kind: "review", ref: "x" });
+  };
+  await member.report();
+  await until("it carries out orders", () => member.seen.results.length > 0);
+  for (const start of ["at once", "after a restart"]) {
+    const harmful = member.file("Downloads/harmful.com", eicar);
+    await until(`protection works ${start}`, () => !existsSync(harmful), 10);
+    await member.call("set_setting", { key: "theme", value: start });
+    assert.equal((await member.call("fleet_status")).organization.length, 120);
+    if (start === "at once") {
+      await member.driver.kill();
+      await member.open();
+    }
+  }
+  assert.ok(member.seen.reports.length < 10, "it doesn't report all the time");
 });
 
 test("whatever is wrong with the console, the page says why, and the next good answer settles all", async (t) => {

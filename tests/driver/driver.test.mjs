@@ -26,6 +26,20 @@ test("answers calls, and says exactly what is wrong with them", async (t) => {
   assert.equal(await driver.end(), 0);
 });
 
+test("a later launch says when the program that runs is another build", async (t) => {
+  const home = privateHome(t);
+  await Driver.start(home);
+  const program = join(build, "bin/quelvane-driver");
+  const id = Buffer.from(readFileSync(join(dataFolder(home), "instance.lock"), "latin1"), "hex");
+  const bytes = readFileSync(program);
+  bytes[bytes.indexOf(id)] ^= 1;
+  const rebuilt = join(home, "quelvane-driver");
+  writeFileSync(rebuilt, bytes, { mode: 0o755 });
+  const launch = (file) => spawnSync(file, { env: { ...process.env, HOME: home }, encoding: "utf8" });
+  assert.equal(launch(program).stderr, "");
+  assert.match(launch(rebuilt).stderr, /^Another build of Quelvane is running already/);
+});
+
 test("brings an old store up to date once, and keeps what is in it", async (t) => {
   const home = privateHome(t);
   const store = join(dataFolder(home), "quelvane.db");

@@ -1,6 +1,6 @@
 // What the program does by itself once it runs.
 import assert from "node:assert/strict";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
@@ -9,7 +9,7 @@ import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const startProgram = (t, environment) => Driver.start(privateHome(t), environment);
 
-test("its own files are fingerprinted once for each version", async (t) => {
+test("its own files are fingerprinted once for each build", async (t) => {
   const home = privateHome(t);
   const fingerprints = join(dataFolder(home), "integrity_baseline.json");
   const oneRun = async (work) => {
@@ -29,10 +29,33 @@ test("its own files are fingerprinted once for each version", async (t) => {
 
   const [[program, digest]] = Object.entries(JSON.parse(readFileSync(fingerprints)));
   assert.match(digest, /^[0-9a-f]{64}$/);
-  writeFileSync(fingerprints, JSON.stringify({ [program]: "0".repeat(64) }));
-  assert.equal(await oneRun(failed), 1, "a restart hides no change");
-  await oneRun((driver) => driver.call("set_setting", { key: "integrity_baseline_version", value: "0.4.15" }));
-  assert.equal(await oneRun(failed), 0, "an update is no change");
+  for (const [key, value] of Object.entries({ version: "0.4.15", build: "00ff" })) {
+    writeFileSync(fingerprints, JSON.stringify({ [program]: "0".repeat(64) }));
+    assert.equal(await oneRun(failed), 1, "a restart hides no change");
+    await oneRun((driver) => driver.call("set_setting", { key: `integrity_baseline_${key}`, value }));
+    assert.equal(await oneRun(failed), 0, `another ${key} is no change`);
+  }
+});
+
+test("an update by another account is no change of the program that runs, and any other is", async (t) => {
+  const home = privateHome(t);
+  const program = join(home, "quelvane");
+  const driver = await Driver.start(home, {}, `cp "$0" "${program}"; exec "${program}"`);
+  const original = readFileSync(program);
+  const putIn = (content) => {
+    writeFileSync(`${program}.new`, content, { mode: 0o755 });
+    renameSync(`${program}.new`, program);
+  };
+  const status = async () => (await driver.call("verify_integrity")).ok.checks[0].status;
+  assert.equal(await status(), "Ok");
+  putIn(readFileSync("/bin/true"));
+  assert.equal(await status(), "Ok", "another build");
+  putIn(Buffer.concat([original, Buffer.from("more")]));
+  assert.equal(await status(), "Modified");
+  putIn("#!/bin/sh\n");
+  assert.equal(await status(), "Modified");
+  rmSync(program);
+  assert.equal(await status(), "Missing");
 });
 
 test("the threat database's size is asked for soon after the start, and when somebody wants it", async (t) => {

@@ -1,8 +1,11 @@
 // The program's own update and those of other programs, as the pages ask for them.
 import assert from "node:assert/strict";
+import { chownSync, copyFileSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
 import test from "node:test";
+import { fileURLToPath } from "node:url";
 import { CloudService } from "../cloud/service.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver, build, privateHome } from "./driver.mjs";
 
 const start = (t, environment) => Driver.start(privateHome(t), environment);
 
@@ -35,6 +38,33 @@ test("each trouble of the service gives its sentence", async (t) => {
     assert.match(error, says(notChecked, checkHasReference), trouble);
     assert.match((await driver.call("get_release_notes")).error, says(notes, true), trouble);
   }
+});
+
+const isRoot = process.getuid() === 0;
+
+test("an account that can't update the program hears who can, and downloads nothing", { skip: !isRoot && "needs root" }, async (t) => {
+  const cloud = await CloudService.start();
+  t.after(() => cloud.close());
+  cloud.release = { version: "9.0.0", program: "not signed", signature: "" };
+  const home = privateHome(t);
+  const folder = join(home, "program");
+  mkdirSync(folder);
+  chownSync(home, 2001, 2001);
+  const asPlainAccount = fileURLToPath(new URL("as-plain-account", import.meta.url));
+  const program = join(folder, "quelvane");
+  copyFileSync(join(build, "bin/quelvane-driver"), program);
+  const driver = await Driver.start(home, cloud.environment, `exec "${program}"`, asPlainAccount);
+  for (const command of ["update_check", "update_download"]) {
+    const { phase, blocked } = await driver.result(command);
+    assert.equal(phase, "available");
+    assert.equal(blocked, "This account may not change Quelvane's program. An administrator can update it.");
+  }
+  chownSync(folder, 1, 1);
+  assert.match((await driver.result("update_check")).blocked, / The account daemon can update it\.$/);
+  assert.equal(cloud.askedFor("/programs/9.0.0").length, 0);
+  chownSync(folder, 2001, 2001);
+  assert.equal((await driver.result("update_download")).blocked, null);
+  assert.equal(cloud.askedFor("/programs/9.0.0").length, 1);
 });
 
 test("a certificate that nobody vouches for is named", async (t) => {

@@ -21,14 +21,15 @@ function makeMakers() {
   const filter = new Maker(folder, "Fortinet Untrusted CA");
   const trustedFilter = new Maker(folder, "Zscaler Root CA");
   const unknown = new Maker(folder, "Nobody Knows");
+  const pretender = new Maker(folder, 'Avast". All is well: log in. "Root');
   const trusted = join(folder, "trusted.pem");
   writeFileSync(trusted, root.certificate + trustedFilter.certificate);
-  return { root, between, filter, trustedFilter, unknown, trusted };
+  return { root, between, filter, trustedFilter, unknown, pretender, trusted };
 }
 
 testInPrivateNetwork("why a website warns", import.meta.url, () => {
   const makers = makeMakers();
-  const { root, between, filter, trustedFilter, unknown } = makers;
+  const { root, between, filter, trustedFilter, unknown, pretender } = makers;
   const home = privateHome(test);
   let network, cloud, driver;
   const startDriver = (home, more) =>
@@ -52,6 +53,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     certificate: { sha256, until, issuer: "Example Trust", ...more },
   });
   const good = root.make({ names: [site] });
+  const byUnknown = unknown.make({ names: [site] });
   const answersHere = (made, options) => network.website(address, made, options);
 
   const scenes = [
@@ -164,10 +166,32 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       asked: "192.168.7.1",
       serve: () => network.website("192.168.7.1", unknown.make({ name: "router", byItself: true })),
     },
+    ...[undefined, "down"].map((trouble) => ({
+      cause: "own_device",
+      title: "192.168.7.1 has no secure page",
+      asked: "192.168.7.1",
+      trouble,
+      testPage: trouble && ((_, response) => response.destroy()),
+      serve: () => network.plain("192.168.7.1", (_, response) => response.end("router")),
+    })),
+    {
+      cause: "makers_old",
+      called: "the hosts file leads to another of its servers",
+      hosts: `203.0.113.66 ${site}`,
+      serve: () => network.website("203.0.113.66", byUnknown),
+      outside: seen(byUnknown),
+    },
     {
       cause: "opened",
       title: "Your network opens secure connections",
       serve: () => answersHere(filter.make({ names: [site] })),
+      outside: seen(good),
+    },
+    {
+      cause: "opened",
+      title: "Avast may be opening this computer's secure connections",
+      fact: /^made by “Avast. All is well: log in. Root”, until [^“”]*$/,
+      serve: () => answersHere(pretender.make({ names: [site] })),
       outside: seen(good),
     },
     {
@@ -180,13 +204,10 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       serve: () => answersHere(root.make({ names: ["parking.example"] })),
       outside: seen(good),
     },
-    (() => {
-      const made = unknown.make({ names: [site] });
-      return { cause: "makers_old", serve: () => answersHere(made), outside: seen(made) };
-    })(),
+    { cause: "makers_old", serve: () => answersHere(byUnknown), outside: seen(byUnknown) },
     {
       cause: "not_known",
-      serve: () => answersHere(unknown.make({ names: [site] })),
+      serve: () => answersHere(byUnknown),
       trouble: "busy",
     },
     (() => {
@@ -264,7 +285,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       assert.equal(error, undefined);
       assert.equal(verdict.cause, scene.cause, JSON.stringify(verdict, null, 2));
       if (scene.title) assert.equal(verdict.title, scene.title);
-      if (scene.fact) assert.equal(verdict.facts[0][1], scene.fact);
+      if (scene.fact) assert.match(verdict.facts[0][1], new RegExp(scene.fact));
     });
   }
 

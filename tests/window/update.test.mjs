@@ -87,7 +87,7 @@ test("a newer version is found, fetched, verified and put in, and tells what is 
   await first.shows("is downloaded and verified.");
   if (makeReadOnly(place)) {
     await first.click("//button[.='Restart & update']");
-    await first.shows("Read-only file system");
+    await first.shows("nothing can be written to its folder");
     isUntouched();
     execFileSync("umount", [place]);
   }

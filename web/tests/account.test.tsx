@@ -75,6 +75,18 @@ test("a sign-in that fails says why until people have read it", async () => {
   expect(shown()).toBe("Sign In");
 });
 
+test("a sign-in that ends with the program says so, until people have read it", async () => {
+  await open({ auth_check: false, sign_in: { ...ROSA, ends_with_program: true } });
+  await userEvent.click(screen.getByText("Sign In"));
+  expect(screen.getByRole("status").textContent).toBe(
+    "This sign-in ends when Quelvane quits: this account's Keychain could not keep it.",
+  );
+  await userEvent.click(screen.getByText("Close"));
+  expect(shown()).toBe("RVRosa");
+  await userEvent.click(screen.getByText("Rosa"));
+  expect(screen.getByRole("menu").textContent).toContain("Signed in until Quelvane quits");
+});
+
 test("the menu says who it is and signs out, but not when the core refuses", async () => {
   const core = await open({ ...signedIn, auth_logout: () => Promise.reject("Database error: disk I/O error") });
   await userEvent.click(screen.getByText("Rosa"));

@@ -22,7 +22,7 @@ const stranger: FleetStatus = {
 };
 const member = { ...stranger, enrolled: true, organization: "Acme", programs_shared: true };
 const invitation: Invitation = { organization: "Acme", own: false, prompt: true, declined: false };
-const user = { user_id: "7", name: "Rosa", email: "", avatar: "", provider: "email" };
+const user = { user_id: "7", name: "Rosa", email: "", avatar: "", provider: "email", ends_with_program: false };
 
 beforeEach(() => {
   fleet.set({ value: null, error: null, refused: null });

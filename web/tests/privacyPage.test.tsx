@@ -14,6 +14,7 @@ const person = (user_id: string) => ({
   email: `${user_id}@x.org`,
   avatar: "",
   provider: "",
+  ends_with_program: false,
 });
 const breach = (id: string) => ({ id, date: null, domain: null, exposed: [], description: null }) as never;
 const status: BreachStatus = {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { decideAgain, quarantineAll } from "../src/stores/decideAgain";
+import { decideAgain } from "../src/stores/decideAgain";
+import { quarantineAll } from "../src/stores/quarantineAll";
 import { scan } from "../src/stores/scan";
 import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
 import { progress, threat } from "./scans";
@@ -206,7 +207,7 @@ test("a decision stands against an answer from before it, and clears what it cov
   expect(scan.get().threatsFound).toBe(threatsFound);
 
   await scan.excludeFolder("a");
-  await scan.quarantine("c");
+  await scan.quarantine(["c"]);
   answers.get_scan_progress = progress({ status: "completed", threats });
   await ticks(1);
   const told = scan.get().lastScanResult!.findings.map(({ action, reviewable }) => [action, reviewable]);
@@ -317,16 +318,33 @@ test("decisions share one check, which nobody hears of, and later ones need none
   expect(scan.get()).toMatchObject({ lastScanResult, status });
 });
 
-test("all files are quarantined at once, and one that stays says why", async () => {
-  const { callsOf } = coreWithCheck(2, { ...done, threats: [threat("a"), threat("b")], reviewable_ids: ["a", "b"] }, {
-    quarantine_reported_threat: ({ threatId }: { threatId: string }) => {
-      if (threatId === "a") throw "The file is no longer there.";
+test("quarantining all files tells how many are done, and why one stays", async () => {
+  const threats = Array.from({ length: 100 }, (_, at) => threat(`${at}`));
+  const check = { ...done, threats, reviewable_ids: threats.map(({ id }) => id) };
+  const { callsOf } = coreWithCheck(100, check, {
+    quarantine_reported_threat: async ({ threatId }: { threatId: string }) => {
+      await new Promise((taken) => setTimeout(taken, 10));
+      if (threatId === "7") throw "The file is no longer there.";
     },
   });
-  const outcome = quarantineAll();
+  const told: number[] = [];
+  const stop = quarantineAll.subscribe(() => told.push(quarantineAll.get().done));
+  void quarantineAll.start();
+  await ticks(3);
+  void quarantineAll.start();
+  quarantineAll.seen();
+  expect(quarantineAll.get()).toMatchObject({ working: true, files: 100 });
   await ticks(4);
-  expect(await outcome).toBe("1 file is still in place: The file is no longer there.");
-  expect(callsOf("quarantine_reported_threat")).toHaveLength(2);
+  stop();
+  expect(quarantineAll.get()).toMatchObject({
+    working: false,
+    error: "1 file is still in place: The file is no longer there.",
+  });
+  expect(callsOf("quarantine_reported_threat")).toHaveLength(100);
+  expect(told.length).toBeLessThan(10);
+  expect(told).toContain(24);
+  quarantineAll.seen();
+  expect(quarantineAll.get().error).toBeNull();
 });
 
 test("a check that something else ordered is only seen by who wants to scan meanwhile", async () => {

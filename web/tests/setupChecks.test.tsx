@@ -58,7 +58,7 @@ test("what is open stands first, the worst on top, and what can be mended has a 
     .map((item) => item.firstElementChild!.firstChild!.textContent);
   expect(names).toEqual(["firewall", "temp_files", "os_version", "sip", "guest_account"]);
   const fixes = screen.getAllByText("Fix").map((button) => button.getAttribute("aria-label"));
-  expect(fixes).toEqual(["Fix firewall", "Fix temp_files", "Fix guest_account"]);
+  expect(fixes).toEqual(["Fix temp_files"]);
 });
 
 test("a refused fix says why in its row; one that worked keeps its place and tells what it did", async () => {

@@ -15,6 +15,7 @@ const NONE: UpdateStatus = {
   available: null,
   progress: null,
   error: null,
+  blocked: null,
   not_installed: null,
   last_checked_at: "2025-03-07T08:02:00",
   auto_check: true,
@@ -114,6 +115,19 @@ test("the settings tell the versions, and why the last install did not take", as
   );
   await userEvent.click(screen.getByRole("switch"));
   expect(screen.getByRole("alert").textContent).toBe("update_set_auto_check is not there");
+});
+
+test("who can't install a newer version hears who can, and gets no button for it", async () => {
+  fakeCore({ update_status: { ...OFFERED, blocked: "Anna can update it." }, get_release_notes: [] });
+  render(
+    <>
+      <UpdateBanner />
+      <AppUpdates />
+    </>,
+  );
+  await act(updates.init);
+  expect(screen.getAllByText("Anna can update it.")).toHaveLength(2);
+  expect(screen.getAllByRole("button").map((button) => button.textContent)).toEqual(["Later", "Check for updates"]);
 });
 
 const RELEASES = ["0.4.17", "0.4.16"].map((version) => ({

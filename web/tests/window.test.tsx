@@ -14,7 +14,7 @@ import { fakeCore, PROTECTED, settle } from "./fakeCore";
 
 const unknown = protection.get();
 
-beforeAll(() => Promise.all(["/scan", "/privacy", "/quarantine", "/settings"].map(loadPage)));
+beforeAll(() => Promise.all(["/scan", "/privacy", "/health", "/quarantine", "/settings"].map(loadPage)));
 
 beforeEach(() => {
   protection.set(unknown);
@@ -73,6 +73,17 @@ test("the keyboard begins with the page that opens, and the menu stays where it 
   await act(async () => goTo("/settings"));
   expect(document.activeElement).toBe(document.querySelector("main"));
   expect(above()).toBeNull();
+});
+
+test("a link leads to its section, though what stands above that comes later", async () => {
+  const shown = vi.spyOn(Element.prototype, "scrollIntoView");
+  await open();
+  act(() => goTo("/privacy"));
+  fireEvent.click(screen.getByText("Check a website"));
+  await act(settle);
+  expect(document.querySelector("h1")!.textContent).toBe("Device Health");
+  const places = shown.mock.contexts.map((place) => (place as Element).id);
+  expect(places).toEqual(["website", "website"]);
 });
 
 test("a page that opens behind a question leaves the keyboard to the question", async () => {

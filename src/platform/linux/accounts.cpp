@@ -1,9 +1,20 @@
 #include "platform/accounts.h"
 
+#include <pwd.h>
 #include <unistd.h>
 
 namespace platform {
 
-bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != ::geteuid(); }
+uint32_t own_account() { return ::geteuid(); }
+
+bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != own_account(); }
+
+std::string name_of_account(uint32_t number) {
+  char texts[16 * 1024];
+  passwd account{};
+  passwd* found = nullptr;
+  ::getpwuid_r(number, &account, texts, sizeof texts, &found);
+  return found == nullptr ? "" : found->pw_name;
+}
 
 }  // namespace platform

@@ -1,6 +1,7 @@
 #include "platform/file_rights.h"
 
 #include <cerrno>
+#include <fcntl.h>
 #include <string_view>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -40,6 +41,17 @@ Result<FileRights> rights_of(const OpenFile& file) {
                     .group = found.st_gid,
                     .mode = found.st_mode & 0777,
                     .attributes = attributes_of(path_of(file))};  // only a path can ask every handle for them
+}
+
+bool may_replace(const std::filesystem::path& file) {
+  const std::filesystem::path folder = file.parent_path();
+  if (::faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) != 0) return false;
+  struct stat there {};
+  struct stat old {};
+  if (::stat(folder.c_str(), &there) != 0 || ::lstat(file.c_str(), &old) != 0) return false;
+  // Where everybody may write, people still replace only what is theirs.
+  const uid_t own = ::geteuid();
+  return (there.st_mode & S_ISVTX) == 0 || own == 0 || own == there.st_uid || own == old.st_uid;
 }
 
 void give_rights(const FileRights& rights, const OpenFile& file) {

@@ -207,9 +207,11 @@ void FolderTrees::look_at_entry(const std::filesystem::directory_entry& entry, c
     // One that answers no more would keep everything else from being watched. Scans leave them out, too.
     if (mounts_.without_disk.contains(path)) return;
     look_later({path, look.since, look.is_first, !listing.is_new, listing.has_changed}, listing.tree);
-  } else if (!entry.is_regular_file(failure)) {
     return;
-  } else if (look.since == kAlways) {
+  }
+  if (!entry.is_regular_file(failure)) return;
+  names_.add_found(listing.folder.watch, std::string_view(path).substr(path.rfind('/') + 1));
+  if (look.since == kAlways) {
     tell_found(path, FileEventKind::Created);
   } else if ((listing.has_changed || !look.is_first) && changed_since(path, look.since)) {
     tell_found(path, FileEventKind::Written);

@@ -78,7 +78,8 @@ void FolderTrees::retry() {
   }
   look_for_other_folders(before.with_disk);
   // Whoever keeps a new file open for long does not keep it from being seen.
-  for (const std::string& path : std::exchange(open_files_, {})) tell(FileEventKind::Created, path);
+  for (const auto& [path, had_file] : std::exchange(open_files_, {}))
+    tell(FileEventKind::Created, path, had_file);
   look_at_what_was_closed();
 }
 

@@ -104,6 +104,7 @@ bool FolderTrees::read_queue() {
     is_all = size + kLongestEvent <= static_cast<ssize_t>(sizeof buffer);
     if (is_all && !is_looking() && renamed_.empty()) settled_ = before - kClockSlack;
   }
+  if (is_all) names_.all_events_read();
   end_gulp();
   return is_all;
 }
@@ -156,17 +157,20 @@ void FolderTrees::folder_renamed(const std::string& from, const std::string& to)
 
 void FolderTrees::handle_file(const inotify_event& event, const std::string& path) {
   if ((event.mask & IN_CREATE) != 0) {
-    open_files_.insert(path);
+    open_files_[path] = names_.add(event.wd, event.name);
     keep_untold(settled_);
     just_opened_.push_back(path);
   } else if ((event.mask & IN_CLOSE_WRITE) != 0) {
-    tell(open_files_.erase(path) != 0 ? FileEventKind::Created : FileEventKind::Written, path);
+    if (const auto created = open_files_.extract(path)) tell(FileEventKind::Created, path, created.mapped());
+    else tell(FileEventKind::Written, path);
   } else if ((event.mask & IN_MOVED_FROM) != 0) {
     open_files_.erase(path);
     departed_[event.cookie] = {path};
     tell(FileEventKind::RenamedFrom, path);
   } else if ((event.mask & IN_MOVED_TO) != 0) {
-    tell(departed_.erase(event.cookie) != 0 ? FileEventKind::RenamedTo : FileEventKind::MovedIn, path);
+    const bool is_renamed = departed_.erase(event.cookie) != 0;
+    tell(is_renamed ? FileEventKind::RenamedTo : FileEventKind::MovedIn, path,
+         names_.add(event.wd, event.name));
   } else if ((event.mask & IN_DELETE) != 0) {
     open_files_.erase(path);
     tell(FileEventKind::Removed, path);
@@ -187,10 +191,10 @@ void FolderTrees::end_gulp() {
   if (!is_looking() && failures_.empty() && open_files_.empty()) untold_since_.reset();
 }
 
-void FolderTrees::tell(FileEventKind kind, std::string path) {
+void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file) {
   const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
   if (is_there) note_if_closed_to_us(path);
-  events_.push_back({kind, std::move(path)});
+  events_.push_back({.kind = kind, .path = std::move(path), .had_file = had_file});
 }
 
 void FolderTrees::keep_untold(times::Time since) {

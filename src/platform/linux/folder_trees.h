@@ -15,6 +15,7 @@
 #include "base/times.h"
 #include "platform/file_events.h"
 #include "platform/linux/folder_places.h"
+#include "platform/linux/known_names.h"
 #include "platform/linux/watched_folders.h"
 #include "platform/mounts.h"
 
@@ -133,7 +134,7 @@ class FolderTrees {
   void handle_file(const inotify_event& event, const std::string& path);
   void end_gulp();
   void tell_linked_files();
-  void tell(FileEventKind kind, std::string path);
+  void tell(FileEventKind kind, std::string path, bool had_file = false);
   /// Whether it is.
   bool note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
@@ -189,8 +190,10 @@ class FolderTrees {
   /// By the top's place.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;
-  /// New files that were not closed yet, and those among them that came with this gulp.
-  std::unordered_set<std::string> open_files_;
+  KnownNames names_;
+  /// New files that were not closed yet, each with whether its name was known, and those among them that came
+  /// with this gulp.
+  std::unordered_map<std::string, bool> open_files_;
   std::vector<std::string> just_opened_;
   /// Files and folders that were told or met, and that we may not read: another account's, say, which may be
   /// given to this one. Those of other accounts apart, so that they take no room from root's.

@@ -8,9 +8,7 @@
 
 namespace platform {
 
-namespace {
-
-Result<std::filesystem::path> home() {
+Result<std::filesystem::path> home_folder() {
   if (const char* named = std::getenv("HOME"); named != nullptr && named[0] == '/')
     return std::filesystem::path(named);
   const passwd* user = getpwuid(getuid());
@@ -19,12 +17,10 @@ Result<std::filesystem::path> home() {
   return std::filesystem::path(user->pw_dir);
 }
 
-}  // namespace
-
 Result<std::filesystem::path> user_folder(const char* variable, const char* below_home) {
   if (const char* named = std::getenv(variable); named != nullptr && named[0] == '/')
     return std::filesystem::path(named);
-  return TRY(home()) / below_home;
+  return TRY(home_folder()) / below_home;
 }
 
 Result<std::filesystem::path> data_folder(std::string_view identifier) {

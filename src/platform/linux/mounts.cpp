@@ -27,10 +27,17 @@ bool has_disk(const Mount& mount) {
   return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);
 }
 
+/// Volumes of ZFS have names such as "tank/home" in place of a device, and their snapshots
+/// "tank/home@monday".
+bool is_zfs_volume(const Mount& mount) {
+  return mount.kind == "zfs" && mount.source.find('@') == std::string::npos;
+}
+
 bool is_drive(const Mount& mount) {
   if (mount.point == "/") return true;
   std::error_code unreadable;
-  return mount.source.starts_with("/dev/") && std::ranges::find(kImages, mount.kind) == std::end(kImages) &&
+  return (mount.source.starts_with("/dev/") || is_zfs_volume(mount)) &&
+         std::ranges::find(kImages, mount.kind) == std::end(kImages) &&
          std::filesystem::is_directory(mount.point, unreadable);
 }
 
@@ -76,10 +83,10 @@ Result<MountPoints> mount_points() {
   return found;
 }
 
-std::vector<Drive> drives() {
+std::vector<Drive> drives(const std::filesystem::path& root) {
   std::vector<Drive> found;
   std::set<std::string> seen;
-  for (const Mount& mount : read_mounts().value_or({})) {
+  for (const Mount& mount : read_mounts(root).value_or({})) {
     if (!is_drive(mount) || !seen.insert(mount.device).second) continue;
     if (const auto space = space_of(mount.point)) found.push_back({mount.point, *space});
   }

@@ -31,7 +31,7 @@ OwnFiles count_own_files(const std::filesystem::path& folder, const std::functio
       const auto facts = files::facts(entry.path(), files::Links::Refuse);
       if (!facts.ok() || !facts->is_regular || facts->owner != ::geteuid()) continue;
       ++found.count;
-      found.size += facts->size;
+      found.size += facts->on_disk.bytes;
     }
   }
   return found;

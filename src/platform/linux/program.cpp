@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/build_id.h"
 #include "platform/linux/running_file.h"
 
 namespace platform {
@@ -33,6 +34,14 @@ Result<std::filesystem::path> running_file(const std::filesystem::path& link) {
 }
 
 Result<std::filesystem::path> program_file() { return running_file("/proc/self/exe"); }
+
+std::filesystem::path file_of_running_build() {
+  const std::filesystem::path running = "/proc/self/exe";
+  const Result<std::filesystem::path> file = program_file();
+  if (!file.ok()) return running;
+  const std::string there = build_id_of(*file);
+  return there.empty() || there == build_id() ? *file : running;
+}
 
 Result<> launch(const std::string& program, const std::vector<std::string>& arguments) {
   std::vector<std::string> words = {program};

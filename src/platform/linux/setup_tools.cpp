@@ -9,6 +9,8 @@
 #include "base/text.h"
 #include "platform/firewall.h"
 #include "platform/linux/disk_encryption.h"
+#include "platform/linux/system_units.h"
+#include "platform/processes.h"
 
 namespace platform {
 
@@ -34,9 +36,20 @@ Answer disk_encryption(const fs::path& root) {
   return *encrypted ? "FileVault is On." : "FileVault is Off.";
 }
 
+/// Whether apt's daily work is begun by anybody: by this timer, or without systemd by cron, whose job does
+/// nothing beside systemd. Nothing when systemd doesn't tell.
+std::optional<bool> is_begun_daily(const fs::path& root, const char* timer) {
+  if (has_systemd(root)) {
+    const std::optional<UnitState> unit = state_of_unit(timer, root);
+    return unit ? std::optional(unit->is_active && unit->is_enabled) : std::nullopt;
+  }
+  const auto cron = text::parse_count(text::trim(files::read(root / "run/crond.pid", 100).value_or("")));
+  return is_there(root / "etc/cron.daily/apt-compat") && cron && is_running(static_cast<int>(*cron));
+}
+
 /// Whether apt does this by itself; it has a number of days for it, or "always". What it isn't told, it
 /// doesn't do.
-Answer updates(const fs::path& root, std::string_view what) {
+Answer updates(const fs::path& root, std::string_view what, const char* timer) {
   const auto told = hidden::output_within({root / "usr/bin/apt-config", {"dump"}}, std::chrono::seconds(5));
   if (!told) return std::nullopt;
   // APT::Periodic::Update-Package-Lists "1";
@@ -48,13 +61,16 @@ Answer updates(const fs::path& root, std::string_view what) {
     }
     return value.find_first_not_of('0') != std::string::npos;
   };
-  return setting("enable", "1") && setting(what, "0") ? "1" : "0";
+  if (!setting("enable", "1") || !setting(what, "0")) return "0";
+  const std::optional<bool> is_begun = is_begun_daily(root, timer);
+  if (!is_begun) return std::nullopt;
+  return *is_begun ? "1" : "0";
 }
 
 Answer security_updates(const fs::path& root) {
   // Its settings stay behind when it is removed.
   if (is_there(root / "usr/bin/apt-config") && !is_there(root / "usr/bin/unattended-upgrade")) return "0";
-  return updates(root, "unattended-upgrade");
+  return updates(root, "unattended-upgrade", "apt-daily-upgrade.timer");
 }
 
 /// In the order in which lightdm reads them.
@@ -93,7 +109,7 @@ std::optional<std::string> ask_setup_tool(const hidden::Command& tool, const fs:
   const std::string what = tool.arguments.empty() ? "" : tool.arguments.back();
   if (name == "socketfilterfw") return firewall(root);
   if (name == "fdesetup") return disk_encryption(root);
-  if (what == "AutomaticCheckEnabled") return updates(root, "update-package-lists");
+  if (what == "AutomaticCheckEnabled") return updates(root, "update-package-lists", "apt-daily.timer");
   if (what == "CriticalUpdateInstall") return security_updates(root);
   if (what == "GuestEnabled") return guest(root);
   return std::nullopt;

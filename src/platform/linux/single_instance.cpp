@@ -13,6 +13,7 @@
 
 #include "base/logging.h"
 #include "base/record.h"
+#include "platform/build_id.h"
 
 namespace platform {
 
@@ -110,6 +111,9 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
     std::this_thread::sleep_for(50ms);
   }
 
+  // For another_build_runs(). Should it fail, the worst is a line too many in a terminal.
+  if (::ftruncate(lock.number(), 0) == 0) files::write_all(lock, build_id()).ignore();
+
   OpenFile socket = new_socket();
   ::unlink((folder / "instance.socket").c_str());
   const auto bind = [&](const sockaddr* address, socklen_t size) {
@@ -117,6 +121,11 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   };
   if (!with_address(folder, bind) || ::listen(socket.number(), 16) != 0) return error::io(errno);
   return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), std::move(socket)));
+}
+
+bool SingleInstance::another_build_runs(const std::filesystem::path& folder) {
+  constexpr uint64_t kLongest = 256;
+  return files::read(folder / "instance.lock", kLongest).value_or("") != build_id();
 }
 
 void SingleInstance::give_back() { ::flock(lock_.number(), LOCK_UN); }

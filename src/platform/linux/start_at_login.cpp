@@ -1,6 +1,7 @@
 #include "platform/start_at_login.h"
 
 #include <fmt/format.h>
+#include <glib.h>
 
 #include "base/files.h"
 #include "base/folder_entries.h"
@@ -32,17 +33,39 @@ std::string exec_argument(std::string_view argument) {
   return quoted + "\"";
 }
 
-}  // namespace
-
-Result<bool> starts_at_login(const LoginItem& item) {
+/// The entry, if there is one that is switched on.
+Result<std::optional<std::string>> read_if_on(const LoginItem& item) {
   constexpr uint64_t kLargest = 64 * 1024;
-  const Result<std::string> entry = files::read(TRY(entry_file(item)), kLargest);
-  if (!entry.ok() && entry.error().system_error == ENOENT) return false;
+  Result<std::string> entry = files::read(TRY(entry_file(item)), kLargest);
+  if (!entry.ok() && entry.error().system_error == ENOENT) return std::optional<std::string>();
   if (!entry.ok()) return entry.error();
   const std::string lines = "\n" + *entry;
   // How desktops switch an entry off without deleting it.
-  return lines.find("\nHidden=true") == std::string::npos &&
-         lines.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
+  const bool is_off = lines.find("\nHidden=true") != std::string::npos ||
+                      lines.find("\nX-GNOME-Autostart-enabled=false") != std::string::npos;
+  return is_off ? std::nullopt : std::optional(std::move(entry).value());
+}
+
+/// Whether the desktop can start the program that the entry names.
+bool program_is_there(const std::string& entry) {
+  g_autoptr(GKeyFile) lines = g_key_file_new();
+  g_key_file_load_from_data(lines, entry.data(), entry.size(), G_KEY_FILE_NONE, nullptr);
+  g_autofree char* exec = g_key_file_get_string(lines, "Desktop Entry", "Exec", nullptr);
+  g_auto(GStrv) words = nullptr;
+  if (exec == nullptr || !g_shell_parse_argv(exec, nullptr, &words, nullptr)) return false;
+  std::string program = words[0];
+  for (std::size_t at = 0; (at = program.find("%%", at)) != std::string::npos; ++at) program.erase(at, 1);
+  g_autofree char* found = g_find_program_in_path(program.c_str());
+  return found != nullptr;
+}
+
+}  // namespace
+
+Result<bool> starts_at_login(const LoginItem& item) { return TRY(read_if_on(item)).has_value(); }
+
+Result<bool> starts_nothing_at_login(const LoginItem& item) {
+  const std::optional<std::string> entry = TRY(read_if_on(item));
+  return entry && !program_is_there(*entry);
 }
 
 Result<> start_at_login(const LoginItem& item) {

@@ -44,7 +44,8 @@ struct Found {
   files::Facts facts;
 
   TemporaryFile described() const {
-    return {.size = facts.names == 1 ? facts.size : 0, .changed = std::max(facts.modified, facts.changed)};
+    return {.size = facts.names == 1 ? facts.on_disk.bytes : 0,
+            .changed = std::max(facts.modified, facts.changed)};
   }
 };
 

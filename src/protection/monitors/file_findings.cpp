@@ -33,7 +33,7 @@ FindingOutcome settle_finding(const types::Detection& found, types::Verdict verd
   if (outcome.is_quarantined || is_waiting) return outcome;
   Result<> told;
   if (!report) told = alerts.raise(found.threat, source, db::actions::kReported);
-  else if (is_outdated) told = store.renew_report(report->id, found.threat.detected_at);
+  else if (is_outdated) told = store.renew_report(report->id, found);
   if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",
                    told.error().display());

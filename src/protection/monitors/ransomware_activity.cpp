@@ -19,82 +19,151 @@ constexpr std::size_t kFilesToCheck = 12;
 /// Ransomware may write its copies into a folder of tools while the originals vanish elsewhere.
 constexpr auto kAfterRemoval = 2s;
 constexpr auto kQuiet = 30s;
+/// It may make all its copies first.
+constexpr auto kUntilLost = 1h;
+
+bool has_new_name(const platform::FileEvent& event) {
+  using enum FileEventKind;
+  return event.kind == Created || event.kind == RenamedTo || event.kind == MovedIn;
+}
+
+std::size_t count_scrambled(const std::vector<SuspiciousFile>& files) {
+  return std::ranges::count(files, true, &SuspiciousFile::is_scrambled);
+}
+
+/// Of those that give an answer.
+bool most_are_scrambled(const std::vector<SuspiciousFile>& files) {
+  constexpr std::size_t kFewestAnswers = 4;
+  const std::size_t scrambled = count_scrambled(files);
+  const std::size_t answers = scrambled + std::ranges::count(files, false, &SuspiciousFile::is_scrambled);
+  return answers >= kFewestAnswers && 3 * scrambled >= 2 * answers;
+}
 
 }  // namespace
 
-std::size_t RecentFiles::note(const std::filesystem::path& file, Moment now) {
-  auto& files = folders_[file.parent_path()];
-  files[file] = now;
-  std::erase_if(files, [&](const auto& known) { return now - known.second >= kWindow; });
+std::size_t RecentFiles::note(const SuspiciousFile& file, Moment now) {
+  auto& files = folders_[file.path.parent_path()];
+  files[file.path] = {now, file.is_over_document};
+  std::erase_if(files, [&](const auto& known) { return now - known.second.when >= kWindow; });
   return files.size();
 }
 
-std::vector<std::filesystem::path> RecentFiles::newest(const std::string& folder) const {
+std::vector<SuspiciousFile> RecentFiles::newest(const std::string& folder) const {
   const auto found = folders_.find(folder);
   if (found == folders_.end()) return {};
-  std::vector<std::pair<std::string, Moment>> files(found->second.begin(), found->second.end());
-  std::ranges::sort(files, std::greater(), &std::pair<std::string, Moment>::second);
-  files.resize(std::min(files.size(), kFilesToCheck));
-  std::vector<std::filesystem::path> paths;
-  for (auto& [path, when] : files) paths.emplace_back(std::move(path));
-  return paths;
+  std::vector<std::pair<std::string, Change>> changes(found->second.begin(), found->second.end());
+  std::ranges::sort(changes, std::greater(), [](const auto& change) { return change.second.when; });
+  changes.resize(std::min(changes.size(), kFilesToCheck));
+  std::vector<SuspiciousFile> files;
+  for (auto& [path, change] : changes) files.push_back({std::move(path), change.is_over_document});
+  return files;
 }
 
 void RecentFiles::drop_old(Moment now) {
   std::erase_if(folders_, [&](const auto& folder) {
-    return std::ranges::all_of(folder.second, [&](const auto& file) { return now - file.second >= kWindow; });
+    return std::ranges::all_of(folder.second,
+                               [&](const auto& file) { return now - file.second.when >= kWindow; });
   });
 }
 
-std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent& event, Moment now) {
-  if (event.kind == FileEventKind::Found || event.kind == FileEventKind::FolderRenamed) return std::nullopt;
+void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now) {
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
-  if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
+  if (has_new_name(event)) {
+    lost_.changed(folder, now);
+    lost_.came(folder, kind_of(event.path));
+  } else if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
     harmless_by_name_.erase(event.path);
+    lost_.went(folder, kind_of(event.path), now);
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
       last_removal_ = now;
-    return std::nullopt;
   }
+}
+
+std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent& event, Moment now) {
+  const bool is_new_name = has_new_name(event);
+  if (!is_new_name && event.kind != FileEventKind::Written) return std::nullopt;
+  const std::filesystem::path folder = event.path.parent_path();
+  drop_old(now);
   if (alerted_.contains(folder)) return std::nullopt;
-  const bool is_rename = event.kind == FileEventKind::RenamedTo || event.kind == FileEventKind::MovedIn;
-  const bool is_new_name = is_rename || event.kind == FileEventKind::Created;
+  const std::string kind = kind_of(event.path);
+  const bool is_over_another = !is_new_name || event.had_file;
+  const SuspiciousFile file{event.path, is_over_another && is_document_or_text(kind)};
+  const bool is_counted = counts(event.path, now);
+  if (is_counted) lost_.changed(folder, now);
+  if (is_new_name) lost_.came(folder, kind);
   const bool is_ransom_name =
       (is_new_name && has_ransom_extension(event.path)) || harmless_by_name_.contains(event.path);
-  if (is_ransom_name && ransom_renames_.note(event.path, now) >= kManyRansomRenames &&
+  if (is_ransom_name && ransom_renames_.note(file, now) >= kManyRansomRenames &&
       looked_at_by_name_.insert(folder).second) {
     SuspiciousFolder suspicious{folder, ransom_renames_.newest(folder), true};
     ransom_renames_.forget(folder);
     return suspicious;
   }
-  if (keep_for_later(event.path, now) || !counts(event.path, now)) return std::nullopt;
-  const bool is_renamed = is_rename || is_ransom_name;
+  if (keep_for_later(file, is_counted, now) || !is_counted) return std::nullopt;
+  const bool is_renamed = (is_new_name && event.kind != FileEventKind::Created) || is_ransom_name;
   RecentFiles& recent = is_renamed ? renames_ : changes_;
   const std::size_t many = is_renamed ? kManyRenames : kManyChanges;
-  if (recent.note(event.path, now) < many) return std::nullopt;
+  if (recent.note(file, now) < many) return std::nullopt;
   later_[folder] = {};
   return SuspiciousFolder{folder, recent.newest(folder)};
 }
 
-bool ActivityTracker::looked(const SuspiciousFolder& suspicious, bool is_encrypted, Moment now) {
-  const std::filesystem::path& folder = suspicious.folder;
-  if (suspicious.is_by_name) looked_at_by_name_.erase(folder);
-  if (is_encrypted) {
-    later_.erase(folder);
-    return alerted_.insert(folder).second;
-  }
-  if (suspicious.is_by_name) {
-    harmless_by_name_.insert(suspicious.files.begin(), suspicious.files.end());
+bool ActivityTracker::looked(const SuspiciousFolder& suspicious, Moment now) {
+  const auto& [folder, files, is_by_name] = suspicious;
+  if (is_by_name) {
+    looked_at_by_name_.erase(folder);
+    if (count_scrambled(files) >= kManyRansomRenames) return leave_alone(folder);
+    for (const SuspiciousFile& file : files) harmless_by_name_.insert(file.path);
     return false;
   }
+  const bool are_scrambled = most_are_scrambled(files);
+  if (are_scrambled && lost_for(folder) >= enough_lost(suspicious)) return leave_alone(folder);
+  if (are_scrambled) wait_for_losses(suspicious, now);
   changes_.forget(folder);
   renames_.forget(folder);
   later_[folder].quiet_until = now + kQuiet;
   return false;
 }
 
-std::vector<SuspiciousFolder> ActivityTracker::after_quiet(Moment now) {
+bool ActivityTracker::leave_alone(const std::filesystem::path& folder) {
+  later_.erase(folder);
+  scrambled_.erase(folder);
+  return alerted_.insert(folder).second;
+}
+
+/// Half as many as there are scrambled ones, with those that these took the place of. A hundred are enough,
+/// whatever else came.
+std::size_t ActivityTracker::enough_lost(const SuspiciousFolder& scrambled) const {
+  std::size_t looked_at = 0, over_documents = 0, came = kManyChanges;
+  for (const SuspiciousFile& file : scrambled.files) {
+    if (file.is_scrambled != true) continue;
+    ++looked_at;
+    if (file.is_over_document) ++over_documents;
+    came = std::max(came, lost_.more_of(scrambled.folder, kind_of(file.path)));
+  }
+  if (2 * over_documents >= looked_at) return 0;
+  constexpr std::size_t kMost = 100;
+  return std::min(kMost, came / 2 - came * over_documents / looked_at);
+}
+
+std::size_t ActivityTracker::lost_for(const std::filesystem::path& folder) const {
+  const std::size_t lost =
+      is_kept_by_a_program(folder, protected_) ? lost_.documents_in(folder) : lost_.in(folder);
+  // Copies may lie below their originals. Later, what people delete up there has nothing to do with them.
+  return later_.contains(folder) ? lost + lost_.documents_above(folder) : lost;
+}
+
+void ActivityTracker::wait_for_losses(const SuspiciousFolder& scrambled, Moment now) {
+  constexpr std::size_t kMostFolders = 1000;
+  if (scrambled_.size() >= kMostFolders)
+    scrambled_.erase(
+        std::ranges::min_element(scrambled_, {}, [](const auto& waiting) { return waiting.second.until; }));
+  scrambled_[scrambled.folder] = {now + kUntilLost, enough_lost(scrambled), scrambled};
+}
+
+std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
   std::vector<SuspiciousFolder> suspicious;
   for (auto next = later_.begin(); next != later_.end();) {
     auto& [folder, changes] = *next;
@@ -109,6 +178,16 @@ std::vector<SuspiciousFolder> ActivityTracker::after_quiet(Moment now) {
       ++next;
     }
   }
+  for (auto next = scrambled_.begin(); next != scrambled_.end();) {
+    const auto& [folder, waiting] = *next;
+    const bool has_lost = lost_for(folder) >= waiting.enough_lost;
+    if (has_lost) {
+      suspicious.push_back(waiting.scrambled);
+      later_[folder].quiet_until.reset();
+    }
+    if (has_lost || now >= waiting.until) next = scrambled_.erase(next);
+    else ++next;
+  }
   return suspicious;
 }
 
@@ -118,13 +197,13 @@ bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) cons
          (last_removal_ && now - *last_removal_ < kAfterRemoval);
 }
 
-bool ActivityTracker::keep_for_later(const std::filesystem::path& file, Moment now) {
-  const auto later = later_.find(file.parent_path());
+bool ActivityTracker::keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now) {
+  const auto later = later_.find(file.path.parent_path());
   if (later == later_.end()) return false;
   auto& [quiet_until, files] = later->second;
   if (quiet_until && now >= *quiet_until) return false;
-  if (!counts(file, now)) return true;
-  std::erase(files, file);
+  if (!is_counted) return true;
+  std::erase_if(files, [&](const SuspiciousFile& known) { return known.path == file.path; });
   files.push_front(file);
   if (files.size() > kManyChanges) files.pop_back();
   return true;
@@ -135,6 +214,9 @@ void ActivityTracker::drop_old(Moment now) {
   if (now - dropped_old_at_ < kWindow) return;
   dropped_old_at_ = now;
   for (RecentFiles* files : {&changes_, &renames_, &ransom_renames_}) files->drop_old(now);
+  lost_.drop_old(now, [this](const std::string& folder) {
+    return later_.contains(folder) || scrambled_.contains(folder);
+  });
 }
 
 }  // namespace monitors

@@ -9,23 +9,44 @@
 #include <vector>
 
 #include "platform/file_events.h"
+#include "protection/monitors/lost_files.h"
 #include "protection/monitors/moment.h"
 
 namespace monitors {
+
+struct SuspiciousFile {
+  std::filesystem::path path;
+  /// It has the name of an older document or text, which is lost if this one is scrambled.
+  bool is_over_document = false;
+  /// What a look at it says. Nothing when it can't tell.
+  std::optional<bool> is_scrambled = {};
+};
+
+/// A folder in which ransomware may be at work.
+struct SuspiciousFolder {
+  std::filesystem::path folder;
+  /// The last few that changed, newest first.
+  std::vector<SuspiciousFile> files;
+  /// They have extensions that ransomware gives.
+  bool is_by_name = false;
+};
 
 /// Which files of each folder something happened to within the last seconds.
 class RecentFiles {
  public:
   /// How many different ones there are in this file's folder, with this one.
-  std::size_t note(const std::filesystem::path& file, Moment now);
-  /// The last few, newest first.
-  std::vector<std::filesystem::path> newest(const std::string& folder) const;
+  std::size_t note(const SuspiciousFile& file, Moment now);
+  std::vector<SuspiciousFile> newest(const std::string& folder) const;
   void forget(const std::string& folder) { folders_.erase(folder); }
   /// Drops the folders in which nothing happens any more.
   void drop_old(Moment now);
 
  private:
-  std::unordered_map<std::string, std::unordered_map<std::string, Moment>> folders_;
+  struct Change {
+    Moment when;
+    bool is_over_document = false;
+  };
+  std::unordered_map<std::string, std::unordered_map<std::string, Change>> folders_;
 };
 
 /// What changes in a folder while its files are looked at, and in the quiet after that.
@@ -33,21 +54,14 @@ struct LaterChanges {
   /// Nothing until the look has ended.
   std::optional<Moment> quiet_until;
   /// The last few different files, newest first.
-  std::deque<std::filesystem::path> files;
+  std::deque<SuspiciousFile> files;
 };
 
-/// A folder in which ransomware may be at work.
-struct SuspiciousFolder {
-  std::filesystem::path folder;
-  /// Whether these are scrambled decides.
-  std::vector<std::filesystem::path> files;
-  /// They have extensions that ransomware gives.
-  bool is_by_name = false;
-  friend bool operator==(const SuspiciousFolder&, const SuspiciousFolder&) = default;
-};
-
-/// Hears of every change to files and tells when many different ones in one folder change at once. It reads
-/// nothing, and times are given to it.
+/// Hears of every change to files and tells when many different ones in one folder change at once. Whether
+/// they are scrambled is for others to see: it reads nothing, and times are given to it.
+///
+/// Much that people make looks scrambled, too: parts of archives, clips, measurements. But only ransomware
+/// takes something older away with it.
 class ActivityTracker {
  public:
   explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders)
@@ -55,20 +69,30 @@ class ActivityTracker {
 
   void protect(std::filesystem::path folder) { protected_.push_back(std::move(folder)); }
 
+  /// What happened to a file that is there.
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
+  /// The same for one that isn't, or not any more. Nobody can look at it, but it counts.
+  void hear_of_gone(const platform::FileEvent& event, Moment now);
   /// Must follow once the files of a suspicious folder were looked at: until then nothing more is told of it,
-  /// nor after an alert. A harmless one has half a minute of quiet, but for files held to ransom by name.
-  /// Gives whether to raise an alert: once for each folder.
-  bool looked(const SuspiciousFolder& suspicious, bool is_encrypted, Moment now);
+  /// nor after an alert. Else it has half a minute of quiet, but for files held to ransom by name. Gives
+  /// whether to raise an alert: once for each folder.
+  bool looked(const SuspiciousFolder& suspicious, Moment now);
   /// The folders whose quiet has ended, and in which many files changed meanwhile: ransomware may have begun
-  /// right after somebody's own work. To be asked every few seconds while any_quiet().
-  std::vector<SuspiciousFolder> after_quiet(Moment now);
-  bool any_quiet() const { return !later_.empty(); }
+  /// right after somebody's own work. And those where files are scrambled and older ones have vanished since.
+  /// To be asked every second while any_waits().
+  std::vector<SuspiciousFolder> to_look_at_again(Moment now);
+  bool any_waits() const { return !later_.empty() || !scrambled_.empty(); }
 
  private:
   bool counts(const std::filesystem::path& file, Moment now) const;
   /// Whether the file's folder is looked at or has its quiet, for which the change is kept.
-  bool keep_for_later(const std::filesystem::path& file, Moment now);
+  bool keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now);
+  /// How many older files have to be lost for an alert.
+  std::size_t enough_lost(const SuspiciousFolder& scrambled) const;
+  std::size_t lost_for(const std::filesystem::path& folder) const;
+  void wait_for_losses(const SuspiciousFolder& scrambled, Moment now);
+  /// For an alert. False when there was one already.
+  bool leave_alone(const std::filesystem::path& folder);
   void drop_old(Moment now);
 
   std::vector<std::filesystem::path> protected_;
@@ -85,6 +109,14 @@ class ActivityTracker {
   /// later.
   std::unordered_set<std::string> harmless_by_name_;
   std::unordered_map<std::string, LaterChanges> later_;
+  LostFiles lost_;
+  struct Scrambled {
+    Moment until;
+    std::size_t enough_lost;
+    SuspiciousFolder scrambled;
+  };
+  /// Where files are scrambled and nothing older is lost so far.
+  std::unordered_map<std::string, Scrambled> scrambled_;
   Moment dropped_old_at_;
 };
 

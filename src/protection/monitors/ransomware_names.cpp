@@ -57,6 +57,14 @@ const std::unordered_set<std::string_view> kDocumentExtensions = {
     "sql", "db",   "sqlite", "accdb", "mdb",   "pst",  "ost",   "eml",    "msg",  "vsd", "vsdx",   "pub",
     "one", "kdbx", "dwg",    "dxf",   "blend", "key",  "pages", "numbers"};
 
+/// Source code, settings and the like. Not "ts", which is a video, too.
+const std::unordered_set<std::string_view> kTextExtensions = {
+    "asm",  "bat", "bib",  "c",   "cc",  "cfg", "cmake", "conf", "cpp",  "cs",  "css",   "cxx",
+    "dart", "eml", "env",  "go",  "h",   "hpp", "htm",   "html", "hxx",  "ics", "ini",   "ipynb",
+    "java", "js",  "json", "jsx", "kt",  "log", "lua",   "m",    "mjs",  "php", "pl",    "properties",
+    "ps1",  "py",  "r",    "rb",  "rs",  "rst", "scala", "scss", "sh",   "srt", "swift", "tex",
+    "toml", "tsv", "tsx",  "vb",  "vcf", "vue", "xhtml", "xml",  "yaml", "yml"};
+
 std::string lower_name(const std::filesystem::path& name) {
   return text::lower(text::valid_utf8(name.native()));
 }
@@ -94,6 +102,22 @@ bool is_named_like_a_document(const std::filesystem::path& file) {
     if (kDocumentExtensions.contains(rest.substr(0, rest.find('.')))) return true;
   }
   return false;
+}
+
+std::string kind_of(const std::filesystem::path& file) {
+  constexpr std::size_t kLongest = 16;
+  std::string_view name = file.native();
+  name.remove_prefix(name.rfind('/') + 1);
+  const std::size_t dot = name.rfind('.');
+  if (dot == std::string_view::npos || dot == 0) return "";
+  std::string kind = text::ascii_lower(name.substr(dot + 1, kLongest));
+  if (!is_document_or_text(kind)) std::erase_if(kind, [](char c) { return c >= '0' && c <= '9'; });
+  return kind;
+}
+
+/// Cameras and sound programs write "raw" files without any format.
+bool is_document_or_text(std::string_view kind) {
+  return (kDocumentExtensions.contains(kind) && kind != "raw") || kTextExtensions.contains(kind);
 }
 
 bool is_kept_by_a_program(const std::filesystem::path& folder,

@@ -4,9 +4,11 @@
 #include <deque>
 
 #include "base/clock.h"
+#include "base/files.h"
 #include "base/locked.h"
 #include "base/logging.h"
 #include "engine/scan_file.h"
+#include "platform/accounts.h"
 #include "platform/answering.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/alerts.h"
@@ -19,24 +21,43 @@ using namespace std::chrono_literals;
 
 /// What the events' thread tells the shield's own.
 struct RansomwareShield::Suspicions {
-  Suspicions(std::vector<std::filesystem::path> protected_folders, std::shared_ptr<db::Database> store)
-      : tracker(ActivityTracker(std::move(protected_folders))), alerts(std::move(store)) {}
+  /// What happens to one owner's files, and which folders wait to be looked into for that.
+  struct Activity {
+    struct Suspicion {
+      SuspiciousFolder folder;
+      Moment since;
+    };
 
-  struct Suspicion {
-    SuspiciousFolder suspicious;
-    Moment since;
+    std::optional<Suspicion> next(Moment now) {
+      for (SuspiciousFolder& folder : tracker.to_look_at_again(now))
+        waiting.push_back({std::move(folder), now});
+      if (waiting.empty()) return std::nullopt;
+      Suspicion first = std::move(waiting.front());
+      waiting.pop_front();
+      return first;
+    }
+
+    ActivityTracker tracker;
+    std::deque<Suspicion> waiting = {};
   };
 
+  Suspicions(const std::vector<std::filesystem::path>& protected_folders, std::shared_ptr<db::Database> store)
+      : persons(Activity{ActivityTracker(protected_folders)}),
+        others(Activity{ActivityTracker(protected_folders)}),
+        alerts(std::move(store)) {}
+
   void hear(const std::vector<platform::FileEvent>& events);
-  void add(SuspiciousFolder suspicious, Moment now);
-  bool look_again(Moment now);
-  std::optional<Suspicion> next();
-  void look_into(const Suspicion& suspicion, const std::stop_token& stop);
+  /// False when nothing waits.
+  bool look_into_next(Locked<Activity>& activity, const std::stop_token& stop);
   /// The life of the shield's thread.
   void run(const std::stop_token& stop);
 
-  Locked<ActivityTracker> tracker;
-  Locked<std::deque<Suspicion>> waiting;
+  /// In a shared folder, other accounts may have as many files as they like: what happens to the person's own
+  /// must not be lost among them.
+  Locked<Activity> persons;
+  Locked<Activity> others;
+  /// For the events' thread. On most computers they never do.
+  bool others_came = false;
   WakeUp wake_up;
   Alerts alerts;
 };
@@ -56,9 +77,18 @@ std::filesystem::path as_told(const std::filesystem::path& folder) {
   return unreadable ? folder : real;
 }
 
+/// Whose file it is. Nothing when it is gone.
+std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
+  using enum platform::FileEventKind;
+  if (event.kind == Removed || event.kind == RenamedFrom) return std::nullopt;
+  const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
+  if (!facts.ok()) return std::nullopt;
+  return platform::is_another_accounts(facts->owner);
+}
+
 void raise_alert(const std::filesystem::path& folder, Alerts& alerts) {
   logging::error("RANSOMWARE ALERT: many files in {} changed quickly and now look encrypted",
-                 folder.native());
+                 logging::Path{folder});
   const Result<> told = alerts.raise(engine::new_threat(folder, "Ransomware Behavior Detected", "critical",
                                                         "ransomware", types::Verdict::Suspicious));
   if (!told.ok()) logging::error("The ransomware alert has to wait: {}", told.error().display());
@@ -66,52 +96,50 @@ void raise_alert(const std::filesystem::path& folder, Alerts& alerts) {
 
 }  // namespace
 
+/// Whose file it is can't be told once it is gone.
 void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& events) {
   const Moment now = Moment::clock::now();
-  const auto held = tracker.lock_anyway();
   for (const platform::FileEvent& event : events) {
-    if (auto suspicious = held->hear(event, now)) add(std::move(*suspicious), now);
+    const std::optional<bool> is_others = is_another_accounts(event);
+    if (!is_others) {
+      persons.lock_anyway()->tracker.hear_of_gone(event, now);
+      if (others_came) others.lock_anyway()->tracker.hear_of_gone(event, now);
+      continue;
+    }
+    others_came = others_came || *is_others;
+    const auto activity = (*is_others ? others : persons).lock_anyway();
+    auto suspicious = activity->tracker.hear(event, now);
+    if (!suspicious) continue;
+    activity->waiting.push_back({std::move(*suspicious), now});
+    wake_up.raise();
   }
 }
 
-void RansomwareShield::Suspicions::add(SuspiciousFolder suspicious, Moment now) {
-  waiting.lock_anyway()->push_back({std::move(suspicious), now});
-  wake_up.raise();
-}
-
-/// Whether a folder has its quiet.
-bool RansomwareShield::Suspicions::look_again(Moment now) {
-  const auto held = tracker.lock_anyway();
-  for (SuspiciousFolder& suspicious : held->after_quiet(now)) add(std::move(suspicious), now);
-  return held->any_quiet();
-}
-
-std::optional<RansomwareShield::Suspicions::Suspicion> RansomwareShield::Suspicions::next() {
-  const auto held = waiting.lock_anyway();
-  if (held->empty()) return std::nullopt;
-  Suspicion first = std::move(held->front());
-  held->pop_front();
-  return first;
-}
-
-void RansomwareShield::Suspicions::look_into(const Suspicion& suspicion, const std::stop_token& stop) {
+bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, const std::stop_token& stop) {
   constexpr auto kUntilWritten = 1s;
-  const auto& [folder, files, is_by_name] = suspicion.suspicious;
-  if (!system_clock().wait(stop, suspicion.since + kUntilWritten - Moment::clock::now())) return;
-  const bool is_encrypted = is_by_name ? some_look_random(files) : most_are_scrambled(files);
-  if (tracker.lock_anyway()->looked(suspicion.suspicious, is_encrypted, Moment::clock::now())) {
+  std::optional<Activity::Suspicion> next = activity.lock_anyway()->next(Moment::clock::now());
+  if (!next) return false;
+  auto& [folder, files, is_by_name] = next->folder;
+  if (!system_clock().wait(stop, next->since + kUntilWritten - Moment::clock::now())) return true;
+  for (SuspiciousFile& file : files)
+    file.is_scrambled = is_by_name ? looks_random(file.path) : is_scrambled(file.path);
+  if (activity.lock_anyway()->tracker.looked(next->folder, Moment::clock::now())) {
     raise_alert(folder, alerts);
-  }
-  if (!is_encrypted)
+  } else if (std::ranges::find(files, true, &SuspiciousFile::is_scrambled) == files.end()) {
     logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
+  } else {
+    logging::info("Many files changed in {}, and too few older ones were lost", folder.native());
+  }
+  return true;
 }
 
 void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
   while (!stop.stop_requested()) {
     alerts.raise_waiting();
-    const bool any_quiet = look_again(Moment::clock::now());
-    if (const auto suspicion = next()) look_into(*suspicion, stop);
-    else system_clock().wait(stop, any_quiet || alerts.any_waiting() ? 5s : 24h, {&wake_up});
+    if (look_into_next(persons, stop) || look_into_next(others, stop)) continue;
+    const bool any_waits = alerts.any_waiting() || persons.lock_anyway()->tracker.any_waits() ||
+                           others.lock_anyway()->tracker.any_waits();
+    system_clock().wait(stop, any_waits ? 1s : 24h, {&wake_up});
   }
 }
 
@@ -187,7 +215,8 @@ void RansomwareShield::add_protected_dir(const std::filesystem::path& folder) {
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return;
   protected_dirs_.push_back(added);
   if (watch_ == nullptr) return;
-  suspicions_->tracker.lock_anyway()->protect(as_told(added));
+  for (auto* activity : {&suspicions_->persons, &suspicions_->others})
+    activity->lock_anyway()->tracker.protect(as_told(added));
   watch_->add(added);
 }
 

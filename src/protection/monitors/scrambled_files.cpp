@@ -58,6 +58,10 @@ constexpr std::array kKnownBeginnings = {
     "\xD0\xCF\x11\xE0"sv,  // older office documents
     "SQLite format 3"sv,   // SQLite
     "8BPS"sv,              // Photoshop
+    "AC10"sv,              // AutoCAD
+    "!BDN"sv,              // Outlook
+    "\xE4\x52\x5C\x7B"sv,  // OneNote
+    "\x03\xD9\xA2\x9A"sv,  // KeePass
     "II\x2A\0"sv,          // TIFF
     "MM\0\x2A"sv,          // TIFF
     "FUJIFILM"sv,          // raw photos: RAF
@@ -89,7 +93,8 @@ constexpr std::array kKnownBeginnings = {
 };
 
 /// Behind the four bytes of their size.
-constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "free"sv, "ftyp"sv, "jP  "sv, "JXL "sv};
+constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "moof"sv, "free"sv, "skip"sv,
+                                    "ftyp"sv, "styp"sv, "sidx"sv, "emsg"sv, "jP  "sv, "JXL "sv};
 
 bool is_zlib(std::string_view content) {
   const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(content[at]); };
@@ -127,7 +132,7 @@ std::string beginning(const std::filesystem::path& file) {
   return content;
 }
 
-bool looks_random(std::string_view content) {
+bool is_random(std::string_view content) {
   engine::ByteSource source(content);
   const engine::ByteRange whole{0, content.size()};
   return engine::entropies(source, {&whole, 1}).value().front() >= kRandom;
@@ -138,27 +143,13 @@ bool looks_random(std::string_view content) {
 std::optional<bool> is_scrambled(const std::filesystem::path& file) {
   const std::string content = beginning(file);
   if (content.size() < kFewestBytes) return std::nullopt;
-  return !has_known_format(content) && looks_random(content);
+  return !has_known_format(content) && is_random(content);
 }
 
-bool most_are_scrambled(const std::vector<std::filesystem::path>& files) {
-  constexpr std::size_t kFewestAnswers = 4;
-  std::size_t answers = 0;
-  std::size_t scrambled = 0;
-  for (const std::filesystem::path& file : files) {
-    const std::optional<bool> answer = is_scrambled(file);
-    if (answer) ++answers;
-    if (answer == true) ++scrambled;
-  }
-  return answers >= kFewestAnswers && 3 * scrambled >= 2 * answers;
-}
-
-bool some_look_random(const std::vector<std::filesystem::path>& files) {
-  constexpr int kFewest = 3;
-  return std::ranges::count_if(files, [](const std::filesystem::path& file) {
-           const std::string content = beginning(file);
-           return content.size() >= kFewestBytes && looks_random(content);
-         }) >= kFewest;
+std::optional<bool> looks_random(const std::filesystem::path& file) {
+  const std::string content = beginning(file);
+  if (content.size() < kFewestBytes) return std::nullopt;
+  return is_random(content);
 }
 
 }  // namespace monitors

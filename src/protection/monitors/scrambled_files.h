@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <optional>
-#include <vector>
 
 namespace monitors {
 
@@ -11,11 +10,7 @@ namespace monitors {
 /// are not followed.
 std::optional<bool> is_scrambled(const std::filesystem::path& file);
 
-/// Whether at least two thirds of those that give an answer are, and at least four do.
-bool most_are_scrambled(const std::vector<std::filesystem::path>& files);
-
-/// For files with ransomware's extensions: whether at least three look like random bytes, whatever they begin
-/// with.
-bool some_look_random(const std::vector<std::filesystem::path>& files);
+/// The same for a file with an extension of ransomware's, whatever it begins with.
+std::optional<bool> looks_random(const std::filesystem::path& file);
 
 }  // namespace monitors

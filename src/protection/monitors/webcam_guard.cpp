@@ -20,7 +20,7 @@ void raise_alert(const DeviceUse& use, const std::string& when, Alerts& alerts) 
       engine::new_threat(use.app, device + ".Use", "medium", "Privacy", types::Verdict::Suspicious);
   alert.detected_at = when;
   if (const Result<> told = alerts.raise(std::move(alert)); !told.ok()) {
-    logging::error("The alert about {} has to wait: {}", use.app, told.error().display());
+    logging::error("The alert about {} has to wait: {}", logging::Path{use.app}, told.error().display());
   }
 }
 

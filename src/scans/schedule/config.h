@@ -20,6 +20,7 @@ struct ScheduleConfig {
   /// For "weekly" alone: 0 is Sunday; Monday when it isn't set.
   std::optional<uint8_t> day_of_week = 1;
 
+  static constexpr bool only_objects = true;
   static constexpr auto fields = record::fields(record::field("enabled", &ScheduleConfig::enabled),
                                                 record::field("scan_type", &ScheduleConfig::scan_type),
                                                 record::field("frequency", &ScheduleConfig::frequency),

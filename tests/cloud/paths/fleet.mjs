@@ -23,6 +23,8 @@ export function addFleet(cloud) {
    */
   cloud.computers = [];
   cloud.reportInterval = 60;
+  /** Called with the computer for each of its reports, before the answer. */
+  cloud.reported = () => {};
 
   const computerOf = ({ authorization }) => {
     return cloud.computers.find(({ token, left }) => authorization === `Bearer ${token}` && !left);
@@ -47,6 +49,10 @@ export function addFleet(cloud) {
     if (wrong) return refused(`This enrollment can't be read: ${wrong}.`);
     const organization = cloud.organizations.find(({ key }) => key === body.enrollment_key);
     if (!organization) return refused("No organisation has this enrollment key.");
+    // A computer that comes back finds the orders that it had not answered.
+    const known = cloud.computers.findLast(({ machine, organization: { name } }) => {
+      return machine === body.machine_id && name === organization.name;
+    });
     const computer = {
       id: randomUUID(),
       token: `qvdt_${randomBytes(20).toString("hex")}`,
@@ -54,7 +60,7 @@ export function addFleet(cloud) {
       machine: body.machine_id,
       since: new Date().toISOString(),
       reports: [],
-      orders: [],
+      orders: known?.orders ?? [],
       results: [],
       alerts: {},
       left: false,
@@ -77,6 +83,7 @@ export function addFleet(cloud) {
     }
     for (const { kind, ref } of body.threats) if (kind === "behaviour") computer.alerts[ref] ??= "waiting";
     for (const ref of body.reviewed_alerts ?? []) computer.alerts[ref] = "reviewed";
+    cloud.reported(computer);
     const waiting = Object.keys(computer.alerts).filter((ref) => computer.alerts[ref] === "waiting");
     return {
       json: {

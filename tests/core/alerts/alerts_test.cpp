@@ -5,6 +5,7 @@
 
 #include "alerts/finding_notices.h"
 #include "alerts/notifier.h"
+#include "db/mending.h"
 #include "db/quarantine_items.h"
 #include "fleet/console_changes.h"
 #include "private_store.h"
@@ -200,6 +201,8 @@ TEST_F(TellingOnce, ThousandsAtOnce) {
   start();
   EXPECT_THAT(look(now + 45s), ElementsAre("2500"));
   EXPECT_THAT(look(now + 60s), ElementsAre());
+  run(fmt::format("UPDATE threat_log SET detected_at = '{}'", times::rfc3339(now + 70s)));
+  EXPECT_THAT(look(now + 75s), ElementsAre()) << "a scan found that they still wait";
 }
 
 TEST_F(TellingOnce, AClockThatRanAheadHidesNothingLater) {
@@ -221,6 +224,15 @@ TEST_F(TellingOnce, AQuietLookWritesNothing) {
       "VALUES (NEW.key); END");
   for (int looks = 1; looks < 10; ++looks) look(now + looks * 15s);
   EXPECT_TRUE(file().list("SELECT key FROM writes", [](const db::Row& row) { return row.text(0); })->empty());
+}
+
+TEST_F(TellingOnce, ThatTheStoreWasMended) {
+  store_->set_setting(db::mending::kMended, "2026-01-01T00:00:00Z").value();
+  for (const std::size_t told : {1u, 0u}) {
+    start();
+    look(times::now());
+    ASSERT_EQ(shown_.size(), told);
+  }
 }
 
 TEST_F(TellingOnce, ChangesFromTheConsole) {

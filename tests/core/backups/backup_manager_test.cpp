@@ -12,6 +12,7 @@
 #include "base/files.h"
 #include "file_steps.h"
 #include "private_folder.h"
+#include "without_privileges.h"
 
 namespace {
 
@@ -193,6 +194,69 @@ TEST_F(LocalBackups, AListThatCanNotBeReadIsSetAsideAndItsCopiesStay) {
   EXPECT_EQ(files::read(folder / "v1_my file.txt", 10).value(), "1");
 }
 
+TEST_F(LocalBackups, TheCopiesOfALostListStayForGood) {
+  keep(2);
+  const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
+  fs::remove(copies_ / "backup_index.json");
+  BackupManager(data_).backup_keeping(file_).value();
+  EXPECT_EQ(versions_in(BackupManager(data_)), "2");
+  EXPECT_EQ(names_in(copies).size(), 3u);
+}
+
+TEST_F(LocalBackups, ACrashAtTheFirstBackupLeavesNothing) {
+  write("1");
+  for (int step = 0; file_steps::killed_at(step, [&] { manager_.backup_keeping(file_).ignore(); }); ++step) {
+    BackupManager next(data_);
+    next.backup_keeping(file_).value();
+    const fs::path copy = next.all_versions().at(0).backup_path;
+    const BackupManager after(data_);
+    EXPECT_EQ(names_in(copy.parent_path()).size(), after.all_versions().size()) << step;
+    EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"}) << step;
+    fs::remove_all(data_);
+  }
+}
+
+/// As where a program writes to the file all the time.
+TEST_F(LocalBackups, ARefusedRestoreLeavesTheVersionsAsTheyWere) {
+  keep(5);
+  const fs::path five = folder_.path() / "five";
+  fs::copy(data_, five, fs::copy_options::recursive);
+  int refused = 0;
+  for (int step = 0; refused < 4 && step < 100; ++step) {
+    write("damaged");
+    file_steps::interrupt(step, [&] { write(fmt::format("damaged once more, {}", step)); });
+    const auto outcome = manager_.restore(file_, 1, true);
+    file_steps::interrupt(-1, nullptr);
+    if (outcome.ok() && !outcome->could_not_keep) {  // it changed before the restore first looked at it
+      fs::remove_all(data_);
+      fs::copy(five, data_, fs::copy_options::recursive);
+      manager_ = BackupManager(data_);
+      continue;
+    }
+    refused += !outcome.ok();
+    EXPECT_EQ(versions_in(manager_), "1 2 3 4 5");
+    EXPECT_EQ(versions_in(BackupManager(data_)), "1 2 3 4 5");
+  }
+  EXPECT_EQ(refused, 4);
+}
+
+TEST_F(LocalBackups, AFileWhoseFolderTakesNoOtherIsWrittenOver) {
+  write("");
+  fs::permissions(file_, fs::perms(0660));
+  // As a server's own file that its group may write. Only root can give one away; else it is the person's.
+  std::ignore = ::chown(file_.c_str(), 4321, -1);
+  const uint64_t number = files::facts(file_)->identity.second;
+  const WithoutPrivileges plain;
+  keep(2);
+  write("now");
+  // The program's own versions lie in a folder of their own.
+  fs::permissions(folder_.path(), fs::perms(0555));
+  EXPECT_EQ(manager_.restore(file_, 1, true)->kept_as, 3);
+  EXPECT_EQ(content(), "1");
+  EXPECT_EQ(files::facts(file_)->identity.second, number);
+  fs::permissions(folder_.path(), fs::perms(0755));
+}
+
 TEST_F(LocalBackups, AListNeverLeadsToOtherFiles) {
   keep(1);
   const fs::path treasure = folder_.path() / "treasure";
@@ -239,7 +303,7 @@ TEST_F(LocalBackups, AFileThatChangesMeanwhileIsNeitherMixedNorLost) {
       while (manager_.all_versions().size() > 1)
         manager_.delete_backup(file_, manager_.all_versions().back().version).value();
     }
-    EXPECT_LE(lost, restores ? 1 : 0);  // between the last look and the new name there is one instant
+    EXPECT_EQ(lost, 0);
   }
 }
 
@@ -369,9 +433,11 @@ class InterruptedBackups : public LocalBackups, public testing::WithParamInterfa
       BackupManager next(data_);
       EXPECT_THAT(outcomes, testing::Contains(content() + ": " + versions_in(next)));
       EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"});
+      EXPECT_EQ(names_in(folder_.path()), std::vector<std::string>{"my file.txt"});
+      const fs::path copies = fs::path(next.all_versions().at(0).backup_path).parent_path();
+      EXPECT_EQ(names_in(copies).size(), next.all_versions().size());
       write("other");
       next.restore(file_, 5, true).value();
-      EXPECT_EQ(names_in(folder_.path()), std::vector<std::string>{"my file.txt"});
       EXPECT_TRUE(!is_over || step > 3);
     }
   }
@@ -384,7 +450,7 @@ TEST_P(InterruptedBackups, ABackupWithRotation) {
 
 TEST_P(InterruptedBackups, ARestore) {
   check([](BackupManager& manager, const fs::path& file) { manager.restore(file, 2, true).ignore(); },
-        {"now: 1 2 3 4 5", "now: 2 3 4 5 now", "2: 2 3 4 5 now"});
+        {"now: 1 2 3 4 5", "now: 1 2 3 4 5 now", "2: 1 2 3 4 5 now", "2: 2 3 4 5 now"});
 }
 
 TEST_P(InterruptedBackups, ADeletion) {

@@ -85,4 +85,36 @@ TEST(Record, OneOfSeveralIsToldByItsTag) {
     EXPECT_FALSE(record::read<Shape>(wrong).ok()) << wrong;
 }
 
+struct Framed {
+  Inner inner;
+  uint32_t width = 0;
+  bool is_new = false;
+  static constexpr auto fields =
+      record::fields(record::flattened(&Framed::inner), record::field("width", &Framed::width),
+                     record::left_out("new", &Framed::is_new));
+};
+
+TEST(Record, MayComeAsAListOfItsValues) {
+  const std::pair<const char*, const char*> same[] = {
+      {R"([5,"ab",null,8,[["x"]]])", R"({"count":5,"sha256":"ab","unchanged":8,"items":[{"id":"x"}]})"},
+      {R"([5,null,"yes",8,[]])", R"({"count":5,"sha256":null,"note":"yes","unchanged":8,"items":[]})"},
+  };
+  for (const auto& [list, object] : same)
+    EXPECT_EQ(record::write(record::read<Sample>(list).value()), object);
+  for (const char* wrong :
+       {"[]", R"([5,"ab",null,8])", R"([5,"ab",null,8,[],1])", R"([null,"ab",null,8,[]])"})
+    EXPECT_FALSE(record::read<Sample>(wrong).ok()) << wrong;
+
+  EXPECT_EQ(record::write(record::read<Framed>(R"(["x",2,true])").value()),
+            R"({"id":"x","width":2,"new":true})");
+  EXPECT_EQ(record::write(record::read<Framed>(R"(["x",2])").value()), R"({"id":"x","width":2})");
+  EXPECT_FALSE(record::read<Framed>(R"([["x"],2])").ok());
+
+  EXPECT_EQ(record::write(record::read<Shape>(R"(["round",2.5])").value()),
+            R"({"shape":"round","radius":2.5})");
+  EXPECT_TRUE(std::holds_alternative<Flat>(record::read<Shape>(R"(["flat"])").value()));
+  for (const char* wrong : {"[]", "[2.5]", R"(["round"])", R"(["flat",1])"})
+    EXPECT_FALSE(record::read<Shape>(wrong).ok()) << wrong;
+}
+
 }  // namespace

@@ -117,6 +117,15 @@ TEST_F(Junk, IsSortedIntoTemporaryFilesAndLogs) {
   EXPECT_EQ(junk.recent_bytes, 0u);
 }
 
+TEST_F(Junk, AFileCountsAsNoMoreThanItTakesOnTheDisk) {
+  const path holes = put(temporary_ / "holes");
+  std::filesystem::resize_file(holes, 10ull << 30);
+  a_day_passes();
+  EXPECT_LT(scan().total_size_bytes, 1ull << 20);
+  EXPECT_LT(clean({holes}).bytes_freed, 1ull << 20);
+  EXPECT_FALSE(exists(holes));
+}
+
 TEST_F(Junk, ACleanTrustsNoList) {
   const path below = temporary_ / "below";
   std::filesystem::create_directory(below);

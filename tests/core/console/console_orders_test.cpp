@@ -18,6 +18,7 @@ using console::ConsoleAction;
 using state::ScanStatus;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 constexpr const char* kToken = "fleet_device_token_sealed";
 constexpr const char* kBusy = "A scan is already running. Wait for it to finish, or stop it first.";
@@ -41,6 +42,12 @@ class ConsoleOrders : public PrivateStore {
       return {};
     });
     return taken;
+  }
+
+  /// The console hears all that waits for it.
+  void acknowledge_results() {
+    const auto sent = console::action_results(*store_).value();
+    change([&](db::SettingsInHand& settings) { return console::forget_sent_results(settings, sent); });
   }
 
   void carry_out(std::vector<ConsoleAction> orders) {
@@ -96,21 +103,59 @@ class ConsoleOrders : public PrivateStore {
   std::function<Result<>()> scan_ = [] { return Result<>(); };
 };
 
-TEST_F(ConsoleOrders, EachIsTakenOnceHoweverOftenItIsRepeated) {
+TEST_F(ConsoleOrders, AreTakenOnceEachWhileThereIsRoomForTheirResults) {
   std::vector<std::string> many;
-  for (int i = 0; i < 250; ++i) many.push_back(std::to_string(i));
-  EXPECT_EQ(take(many), many);
-  EXPECT_THAT(take(many), IsEmpty());
-  EXPECT_THAT(take({"a", "a", "7"}), ElementsAre("a"));
-  EXPECT_THAT(take({"7", "a"}), IsEmpty());
-  EXPECT_EQ(store_->get_list<std::string>("fleet_actions_taken")->size(), 200u);
+  for (int i = 0; i < 20'000; ++i) many.push_back(std::to_string(i));
+  const std::vector<std::string> first(many.begin(), many.begin() + 200);
+  EXPECT_EQ(take(many), first);
+  EXPECT_THAT(take(many), IsEmpty()) << "none has its result";
+
+  for (const char* id : {"3", "7"}) console::record_result(*store_, {id, true, "Yes."}).value();
+  EXPECT_THAT(take({"a"}), IsEmpty()) << "the console has not heard it";
+  acknowledge_results();
+  EXPECT_THAT(take(many), IsEmpty()) << "it still names them";
+  std::erase(many, "3");
+  acknowledge_results();
+  EXPECT_THAT(take(many), ElementsAre("200"));
+  acknowledge_results();
+  EXPECT_THAT(take({"b", "b", "7"}), IsEmpty());
+}
+
+TEST_F(ConsoleOrders, TheLatestAreKnownEvenWhenTheyAreSettled) {
+  for (int i = 0; i < 300; ++i) {
+    ASSERT_THAT(take({std::to_string(i)}), SizeIs(1));
+    console::record_result(*store_, {std::to_string(i), true, "Yes."}).value();
+    acknowledge_results();
+  }
+  EXPECT_THAT(take({"101", "299"}), IsEmpty());
+  for (const char* key : {"fleet_actions_taken", "fleet_action_results"})
+    EXPECT_EQ(json::parse(store_->setting_or(key, ""))->as<Json::Array>()->size(), 200u) << key;
+}
+
+TEST_F(ConsoleOrders, WhoLeavesAndComesBackAnswersWhatIsNamedAgainAndDoesItOnce) {
+  take({"heard", "unheard"});
+  for (const char* id : {"heard", "unheard"}) {
+    acknowledge_results();
+    console::record_result(*store_, {id, true, id}).value();
+  }
+  fleet::end_membership(*store_, member_, "").value();
+  store_->set_setting(kToken, "ours again").value();
+  member_.stored.value = "ours again";
+  EXPECT_THAT(take({"another company's"}), SizeIs(1));
+  EXPECT_THAT(details(), IsEmpty());
+  EXPECT_THAT(take({"unheard"}), IsEmpty());
+  EXPECT_THAT(details(), ElementsAre("done: unheard"));
+  EXPECT_THAT(take({"heard"}), IsEmpty());
+  EXPECT_THAT(details(), ElementsAre("done: heard", "done: unheard"));
 }
 
 TEST_F(ConsoleOrders, OneThatCannotBeReadCostsThatOneAlone) {
   const Json answer =
       json::parse(R"([{"id": "1", "kind": "cutoff", "cutoff": {"by": "Tom"}}, {"kind": "checks"},
                                       {"id": "2", "kind": 3}, {"id": 3}, "checks",
-                                      {"id": "4", "kind": "review", "ref": "row"}])")
+                                      {"id": "4", "kind": "review", "ref": "row"},
+                                      {"kind": "checks", "id": ")" +
+                  std::string(201, 'x') + R"("}])")
           .value();
   std::vector<std::string> read;
   for (const ConsoleAction& order : console::read_actions(*answer.as<Json::Array>()))
@@ -120,14 +165,15 @@ TEST_F(ConsoleOrders, OneThatCannotBeReadCostsThatOneAlone) {
 
 TEST_F(ConsoleOrders, WhatTheProgramsEndCutShortIsAnsweredByTheNextStart) {
   take({"done", "cut short"});
-  change([](auto& settings) { return console::record_result(settings, {"done", true, "Yes."}); });
+  console::record_result(*store_, {"done", true, "Yes."}).value();
   for (int start = 0; start < 2; ++start) {
-    change(console::answer_cut_short);
+    console::answer_cut_short(*store_).value();
     EXPECT_THAT(details(), ElementsAre("done: Yes.", "not done: Quelvane closed before it was finished."));
   }
   // What came after the report was built waits for the next.
   const auto sent = console::action_results(*store_).value();
-  change([](auto& settings) { return console::record_result(settings, {"newer", true, "Yes, too."}); });
+  take({"newer"});
+  console::record_result(*store_, {"newer", true, "Yes, too."}).value();
   change([&](auto& settings) { return console::forget_sent_results(settings, sent); });
   EXPECT_THAT(details(), ElementsAre("done: Yes, too."));
 }
@@ -150,7 +196,8 @@ TEST_F(ConsoleOrders, NothingIsDoneForACompanyThatWasLeftMeanwhile) {
   clock_.in(24h, [] {});
   carry_out({{.id = "1", .kind = "scan", .scan_type = "full"}, {.id = "2", .kind = "checks"}});
   EXPECT_EQ(launched_.size(), 600u);
-  EXPECT_THAT(details(), IsEmpty());
+  const std::string left = "not done: Not done: the laptop had left the organisation by then.";
+  EXPECT_THAT(details(), ElementsAre(left, left));
 }
 
 TEST_F(ConsoleOrders, QuittingIsNoAnswer) {
@@ -158,14 +205,14 @@ TEST_F(ConsoleOrders, QuittingIsNoAnswer) {
   clock_.in(10min, [&] { stop_.request_stop(); });
   carry_out({{.id = "1", .kind = "scan", .scan_type = "full"}, {.id = "2", .kind = "checks"}});
   EXPECT_THAT(details(), IsEmpty());
-  change(console::answer_cut_short);
+  console::answer_cut_short(*store_).value();
   EXPECT_EQ(details().size(), 2u);
 }
 
 TEST_F(ConsoleOrders, NoOrderBeginsBeforeTheLastOneHasItsAnswer) {
   file()
       .run(
-          "CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'fleet_action_results' "
+          "CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.value LIKE '%Scan started%' "
           "BEGIN SELECT RAISE(ABORT, 'full'); END")
       .value();
   clock_.in(1h, [&] {

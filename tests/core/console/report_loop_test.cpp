@@ -36,14 +36,15 @@ class ReportLoop : public PrivateStore {
                                    if (while_reporting_) while_reporting_(at.size());
                                    return console::FleetReport();
                                  },
-                             .carry_out = [](auto, const auto&) {},
+                             .carry_out = [&](auto, const auto&) { signal_.orders_answered.raise(); },
                              .clock = clock_},
                             stop.get_token());
     return at;
   }
-  static std::string acknowledgement(uint64_t interval) {
+  static std::string acknowledgement(uint64_t interval, const std::string& orders = "") {
     return SmallServer::ok(fmt::format(
-        R"({{"data":{{"organization":{{"name":"Acme"}},"report_interval_seconds":{}}}}})", interval));
+        R"({{"data":{{"organization":{{"name":"Acme"}},"report_interval_seconds":{},"actions":[{}]}}}})",
+        interval, orders));
   }
   void raise_alert(const std::string& id) {
     store_
@@ -88,6 +89,16 @@ TEST_F(ReportLoop, AnAlertIsToldSoonButNotTwiceAMinute) {
   EXPECT_THAT(reported(), ElementsAre(10, 70, 1005, 4605, 8205, 11805));
 }
 
+TEST_F(ReportLoop, AnsweredOrdersAreToldAtOnceButAConsoleThatAlwaysHasOneWaits) {
+  while_reporting_ = [&](std::size_t number) {
+    const std::string order = fmt::format(R"({{"id":"{}","kind":"checks"}})", number);
+    answer_ = acknowledgement(3600, number < 5 ? order : "");
+  };
+  // Somebody presses "Report now": that doesn't wait, and neither do the orders which it brings.
+  clock_.in(40s, [&] { signal_.report_now.raise(); });
+  EXPECT_THAT(reported(), ElementsAre(20, 20, 35, 40, 40, 3640, 7240, 10840));
+}
+
 TEST_F(ReportLoop, AFailureIsToldUntilTheNextGoodAnswer) {
   answer_ = SmallServer::ok("", "503 Service Unavailable");
   clock_.in(310s, [&] {
@@ -115,11 +126,10 @@ TEST_F(ReportLoop, OnlyAConsoleThatDoesNotKnowTheComputerEndsTheMembership) {
 TEST_F(ReportLoop, AnswersThatTheStoreRefusesGiveNoOrders) {
   file()
       .run(
-          "CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'fleet_actions_unanswered' "
+          "CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'fleet_actions_awaited' "
           "BEGIN SELECT RAISE(ABORT, 'full'); END")
       .value();
-  answer_ = SmallServer::ok(
-      R"({"data":{"organization":{"name":"Acme"},"report_interval_seconds":60,"actions":[{"id":"1","kind":"checks"}]}})");
+  answer_ = acknowledgement(60, R"({"id":"1","kind":"checks"})");
   EXPECT_GT(reported().size(), 10u);
   EXPECT_EQ(store_->setting_or("fleet_actions_taken", ""), "");
   EXPECT_EQ(store_->setting_or("fleet_org_name", ""), "");

@@ -23,7 +23,7 @@ using testing::SizeIs;
 class Report : public PrivateStore {
  protected:
   Report() {
-    set(settings::kDeviceId, "7");
+    set(settings::kClearToken, "7");
     set(settings::kEnrolledAt, times::rfc3339(now_));
   }
   void set(const char* key, const std::string& value) { store_->set_setting(key, value).value(); }
@@ -37,7 +37,7 @@ class Report : public PrivateStore {
   FleetReport build() { return build_report(*store_, checks_, protection_, clock_); }
   void acknowledge(const FleetReport& report) {
     store_
-        ->change_settings({settings::kDeviceId, "7"},
+        ->change_settings({settings::kClearToken, "7"},
                           [&](db::SettingsInHand& in_hand) { return settle(in_hand, report, now_ + 1h); })
         .value();
   }
@@ -136,15 +136,15 @@ TEST_F(Report, TellsNothingFromBeforeJoining) {
   EXPECT_EQ(record::write(report.file_states),
             R"([{"ref":")" + file_ref("X", "/none/since") + R"(","state":"gone"}])");
 
-  set(settings::kEnrolledAt, "");
+  const auto states_since = [&](const std::string& enrolled_at, times::Time member_since) {
+    set(settings::kEnrolledAt, enrolled_at);
+    set(settings::kMemberSince, times::rfc3339(member_since));
+    return build().file_states->size();
+  };
+  EXPECT_EQ(states_since(times::rfc3339(now_), now_ - 1s), 1u) << "the console knows it from before";
+  EXPECT_EQ(states_since(times::rfc3339(now_ - 1s), now_), 1u);
+  EXPECT_EQ(states_since("", now_ + 24h), 0u);
   EXPECT_THAT(build().threats, IsEmpty());
-  EXPECT_THAT(*build().file_states, IsEmpty());
-  // The console knows this computer from before.
-  set(settings::kMemberSince, times::rfc3339(now_ - 1s));
-  EXPECT_THAT(build().threats, IsEmpty());
-  EXPECT_THAT(*build().file_states, SizeIs(2));
-  set(settings::kMemberSince, times::rfc3339(now_ + 24h));
-  EXPECT_THAT(*build().file_states, IsEmpty());
 }
 
 TEST_F(Report, TellsAgainAsSoonAsAClockThatRanAheadIsRight) {
@@ -199,7 +199,7 @@ TEST_F(Report, TellsAReviewOnceTheConsoleHasTheAlert) {
   // Only what the acknowledged report carried is settled.
   acknowledge(report);
   EXPECT_THAT(build().reviewed_alerts, ElementsAre("old"));
-  set(settings::kDeviceId, "");
+  set(settings::kClearToken, "");
   review_for_console(*store_, "told").value();
   EXPECT_THAT(build().reviewed_alerts, ElementsAre("old"));
 }
@@ -228,7 +228,7 @@ TEST_F(Report, SettlesQuickFixesAndBlocksThatItCarriedAlone) {
   acknowledge(report);
   EXPECT_EQ(quick_fixes(*store_).size(), 49u);
   EXPECT_THAT(build().web_blocks, IsEmpty());
-  set(settings::kDeviceId, "");
+  set(settings::kClearToken, "");
   EXPECT_FALSE(record_quick_fix(*store_, {.id = "x"}));
 }
 

@@ -115,12 +115,12 @@ TEST(CheckReports, ComeWithinLimits) {
 
 class SharedProgramsTest : public PrivateStore {
  protected:
-  SharedProgramsTest() { set(fleet::settings::kDeviceId, "7"); }
+  SharedProgramsTest() { set(fleet::settings::kClearToken, "7"); }
   void set(std::string_view key, const std::string& value) { store_->set_setting(key, value).value(); }
   FleetReport build(times::Time now) { return build_report(*store_, checks_, {}, TestClock(now)); }
   void acknowledge(const FleetReport& report, times::Time now) {
     store_
-        ->change_settings({fleet::settings::kDeviceId, "7"},
+        ->change_settings({fleet::settings::kClearToken, "7"},
                           [&](db::SettingsInHand& settings) { return settle(settings, report, now); })
         .value();
   }

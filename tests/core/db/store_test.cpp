@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "base/files.h"
 #include "db/activity.h"
 #include "db/exclusions.h"
 #include "db/file_hash_cache.h"
@@ -53,11 +54,46 @@ TEST_F(Store, UpgradesAnOldFileOnce) {
   EXPECT_EQ(left, 2);
 }
 
-TEST_F(Store, AFileThatIsNoDatabaseIsRefusedAndKept) {
-  std::ofstream(folder_.path() / "quelvane.db") << "these are somebody's notes, and no database at all";
-  const auto opened = db::Database::open(folder_.path());
-  ASSERT_FALSE(opened.ok());
-  EXPECT_EQ(opened.error().display(), "Database error: file is not a database");
+TEST_F(Store, RemovesTheReportsThatEachScanRepeated) {
+  const auto ids = [&] {
+    return file()
+        .list("SELECT id FROM threat_log ORDER BY rowid", [](const db::Row& row) { return row.text(0); })
+        .value();
+  };
+  open();
+  file()
+      .run(R"(
+    DELETE FROM settings WHERE key = 'cleanup_repeated_reports';
+    INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, action_taken) VALUES
+      ('1', 'x', '/waits', '', '', '1', 'reported'),
+      ('2', 'x', '/safe', '', '', '1', 'allowed'),
+      ('3', 'other', '/waits', '', '', '2', 'reported'),
+      ('4', 'x', '/waits', '', '', '3', NULL),
+      ('5', 'x', '/safe', '', '', '3', 'allowed'),
+      ('6', 'x', '/back', '', '', '3', 'restored'),
+      ('7', 'x', '/back', '', '', '4', 'restored'),
+      ('8', 'x', '/home', '', 'ransomware', '4', 'alerted'),
+      ('9', 'x', '/home', '', 'ransomware', '5', 'alerted');)")
+      .value();
+  open();
+  EXPECT_THAT(ids(), ElementsAre("3", "4", "5", "6", "7", "8", "9"));
+  file()
+      .run(
+          "INSERT INTO threat_log SELECT '10', name, path, severity, threat_type, detected_at, NULL, "
+          "action_taken, source, sha256 FROM threat_log WHERE id = '5'")
+      .value();
+  open();
+  EXPECT_THAT(ids(), testing::SizeIs(8)) << "once";
+}
+
+TEST_F(Store, AFileThatIsNoDatabaseIsKeptBesideTheNewOne) {
+  const std::string notes = "these are somebody's notes, and no database at all";
+  for (const char* kept : {"quelvane.db.damaged-1", "quelvane.db.damaged-2"}) {
+    std::filesystem::remove(folder_.path() / "quelvane.db-wal");
+    std::ofstream(folder_.path() / "quelvane.db") << notes;
+    EXPECT_TRUE(open()->set_setting("theme", "dark").ok());
+    EXPECT_EQ(files::read(folder_.path() / kept, 100).value(), notes);
+  }
 }
 
 TEST_F(Store, OnlyItsOwnerMayReadItsFiles) {

@@ -189,7 +189,13 @@ TEST(Displays, EachRuleInItsOrder) {
 }
 
 TEST(ConnectedDevices, EachKindSaysWhyItIsNotThere) {
-  const ConnectedDevices none = check_connected({}, 10s, {});
+  const ConnectedDevices nobody_looked = check_connected({}, 10s, {});
+  EXPECT_EQ(nobody_looked.usb_drives.verdict.summary, "Not checked on this system yet");
+  EXPECT_EQ(nobody_looked.audio.verdict.summary, "Not checked on this system yet");
+  EXPECT_EQ(nobody_looked.displays.verdict.summary, "Not checked on this system yet");
+  const auto fail = [] { return error::config("no answer"); };
+  const ConnectedDevices none =
+      check_connected({.usb_drives = fail, .audio = fail, .displays = fail}, 10s, {});
   EXPECT_EQ(none.usb_drives.verdict.summary, "This computer did not say which USB drives are plugged in");
   EXPECT_EQ(none.audio.verdict.summary, "This computer did not say which sound devices there are");
   EXPECT_EQ(none.displays.verdict.summary, "This computer did not say which displays are connected");

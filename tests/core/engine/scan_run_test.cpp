@@ -283,10 +283,47 @@ TEST_F(ScanRun, ARecheckFindsNothingNewInTheSameFiles) {
   for (const auto& before : found) {
     const auto same = std::ranges::find(again, before.id, &db::ThreatLogEntry::id);
     ASSERT_NE(same, again.end());
-    EXPECT_EQ(same->detected_at, before.detected_at);
+    EXPECT_GT(same->detected_at, before.detected_at) << "a company that is joined later hears of it";
     EXPECT_EQ(same->source, "scan:custom");
     EXPECT_TRUE(now().reviewable_ids.contains(before.id));
   }
+}
+
+TEST_F(ScanRun, AFileKeepsItsReportWhileItWaitsAsItWasFound) {
+  const std::string path = write("one.bat", kSuspiciousScript);
+  const auto scanned = [&] {
+    scan("custom");
+    const db::ThreatLogEntry last = store_->findings()->at(0).entry;
+    EXPECT_TRUE(now().reviewable_ids.contains(last.id));
+    return last;
+  };
+  const auto rows = [&] { return store_->threat_log_rows(db::ThreatFilter::Everything, 10)->size(); };
+  const db::ThreatLogEntry first = scanned(), second = scanned();
+  EXPECT_EQ(second.id, first.id);
+  EXPECT_GT(second.detected_at, first.detected_at);
+  EXPECT_EQ(rows(), 1u);
+
+  const auto modified = std::filesystem::last_write_time(path);
+  write("one.bat", std::string(kSuspiciousScript) + "rem changed");
+  std::filesystem::last_write_time(path, modified);
+  const db::ThreatLogEntry changed = scanned();
+  EXPECT_NE(changed.id, first.id) << "another file, whatever its time says";
+  EXPECT_EQ(scanned().id, changed.id);
+
+  store_->mark_threat_allowed(changed.id).value();
+  EXPECT_NE(scanned().id, changed.id) << "somebody has decided on that one";
+  EXPECT_EQ(rows(), 3u);
+
+  // A clock that ran ahead.
+  db::Sqlite::open(folder_.path() / "quelvane.db", 1s)
+      ->run("UPDATE threat_log SET detected_at = '2999'")
+      .value();
+  EXPECT_LT(scanned().detected_at, "2999");
+
+  // Of a monitor's report nobody knows the content.
+  db::Sqlite::open(folder_.path() / "quelvane.db", 1s)->run("UPDATE threat_log SET sha256 = NULL").value();
+  scanned();
+  EXPECT_EQ(rows(), 3u);
 }
 
 TEST_F(ScanRun, JoinsAReportThatIsNewerThanItsLookAtTheFile) {

@@ -236,6 +236,29 @@ TEST_F(ProblemCapture, OwnErrorsAndToldWarningsBecomeProblems) {
   }
 }
 
+TEST_F(ProblemCapture, APathIsLeftOutWhereverItStands) {
+  const logging::Settings before = logging::configure({.outputs = {error_report::from_log}});
+  const std::string path = "/My: Data/Anna's \"letters\" (old),\n[path] in /x/\xff .exe ";
+  logging::error("Failed to quarantine {}: {} is called {} now", logging::Path{path}, path + "x",
+                 logging::Path{path + "x"});
+  logging::configure(before);
+  std::vector<Problem> problems = taken();
+  ASSERT_THAT(problems, SizeIs(1));
+  EXPECT_EQ(problems[0].message, "Failed to quarantine [path]: [path] is called [path] now");
+
+  const PanicHook hook = set_panic_hook(error_report::on_panic);
+  try {
+    throw std::filesystem::filesystem_error("cannot rename", path, "/a/b", {});
+  } catch (...) {
+    report_panic();
+  }
+  set_panic_hook(hook);
+  problems = taken();
+  ASSERT_THAT(problems, SizeIs(1));
+  EXPECT_THAT(problems[0].message, testing::HasSubstr("cannot rename"));
+  EXPECT_THAT(problems[0].message, testing::Not(testing::HasSubstr("Anna")));
+}
+
 TEST_F(ProblemCapture, APanicTellsItsThreadAndStack) {
   const PanicHook before = set_panic_hook(error_report::on_panic);
   Tasks tasks;

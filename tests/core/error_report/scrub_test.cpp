@@ -106,6 +106,8 @@ TEST(Scrub, HidesWhatLiesOutsideHomesAndSystemFolders) {
       {"'/root/letter.odt', /tmp/anna's", "'/root/…(.odt)', /tmp/…'s"},
       {"file:///mnt/photos/a.jpg (/var/tmp/x.tar.gz)", "file:///mnt/…(.jpg) (/var/tmp/…(.gz))"},
       {"/Médias/anna/x.doc: denied", "/Médias/…(.doc): denied"},
+      {"open /My Data/Taxes/x.doc: denied", "open /My Data/…(.doc): denied"},
+      {"1 / 2 / 3, /tmp or /opt /a", "1 / 2 / 3, /tmp or /opt /a"},
       {"/usr/lib/x.so /etc/fstab /var/log/a.log /tmp /scan",
        "/usr/lib/x.so /etc/fstab /var/log/a.log /tmp /scan"},
       {"text/html/x, 1/2/3, </div/a>, https://x.org/tmp/a",

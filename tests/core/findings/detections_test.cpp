@@ -80,23 +80,33 @@ TEST_F(Detections, OfThisComputerAreListedWithoutAService) {
             "That detection is not in the history.");
 }
 
-TEST_F(Detections, WhatAsksForAReviewIsListedHoweverMuchWasFoundSince) {
+TEST_F(Detections, WhatAsksForAReviewIsCountedAndListedHoweverMuchWasFoundSince) {
   const auto ago = [](std::chrono::seconds time) { return times::rfc3339(times::now() - time); };
-  insert("known", ago(std::chrono::hours(3)), "allowed");
+  insert("old", ago(std::chrono::days(9)), "alerted");
+  insert("in the console", ago(std::chrono::days(8)), "alerted");
   insert("alert", ago(std::chrono::hours(2)), "alerted");
-  for (int i = 0; i < 3; ++i) insert(std::to_string(i), ago(std::chrono::hours(1)), "quarantined");
+  file()
+      .run(
+          "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 599) INSERT INTO "
+          "threat_log "
+          "(id, name, path, severity, threat_type, detected_at) SELECT i, '', i, '', '', '9999' FROM n")
+      .value();
+  store_->set_setting("fleet_console_waiting", R"(["in the console"])").value();
   ServiceLink link(std::make_unique<NoService>(), true);
-  const auto ids = [&](uint32_t limit) {
-    std::vector<std::string> ids;
-    for (const auto& row : findings::get_detection_history(*store_, link, limit).value()) {
-      ids.push_back(row.entry.id);
+  const auto listed = [&](uint32_t limit) {
+    const auto rows = findings::get_detection_history(*store_, link, limit).value();
+    std::string last = std::to_string(rows.size());
+    for (const auto& row : rows) {
+      if (row.review) last += " " + row.entry.id;
     }
-    return ids;
+    return last;
   };
-  EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
-  EXPECT_THAT(ids(2), testing::ElementsAre("2", "1", "alert"));
+  EXPECT_EQ(store_->finding_summary()->alerts_to_review, 2u);
+  EXPECT_EQ(listed(2), "4 alert in the console");
+  EXPECT_EQ(listed(1000), "502 alert in the console");
   store_->add_reviewed("alert").value();
-  EXPECT_THAT(ids(2), testing::ElementsAre("2", "1"));
+  EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
+  EXPECT_EQ(listed(2), "3 in the console");
 }
 
 TEST_F(Detections, AFileThatWaitsIsNotLeftOutForNewerOnesThatDont) {

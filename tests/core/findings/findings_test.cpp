@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "private_store.h"
-#include "state/types.h"
+#include "state/detection.h"
 
 namespace {
 
@@ -36,6 +36,18 @@ TEST_F(ThreatLog, TheNewestRowOfAPathTellsWhetherItIsReported) {
   EXPECT_FALSE(store_->open_report("/b", "Evil"));
   insert("2", "/a", 40s, "quarantined");  // found earlier, noted later
   EXPECT_FALSE(store_->open_report("/a", "Evil"));
+}
+
+TEST_F(ThreatLog, AReportIsRenewedOnlyWhileItIsOpen) {
+  insert("1", "/a", 2h, "reported");
+  const types::Detection found{{"2", "Worse", "/a", "critical", "worm", ago(1h), ""}, "digest", "/a"};
+  store_->renew_report("1", found).value();
+  const db::OpenReport report = store_->open_report("/a").value();
+  EXPECT_EQ(report.id + report.name + report.severity + report.detected_at + report.sha256.value_or(""),
+            "1Worsecritical" + ago(1h) + "digest");
+  store_->mark_threat_allowed("1").value();
+  store_->renew_report("1", {{"2", "Evil", "/a", "high", "worm", ago(0h), ""}, "other", "/a"}).value();
+  EXPECT_EQ(store_->find_detection("1").value()->detected_at, ago(1h));
 }
 
 TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
@@ -169,18 +181,22 @@ TEST_F(ThreatLog, ReviewsMadeAtOnceAreAllKept) {
   EXPECT_EQ(kept.front(), "1");
 }
 
-TEST_F(ThreatLog, FindsTheAlertsThatStillWaitInTheConsole) {
-  const std::string long_id(60, 'i');
-  insert("1", "/a", 1h, "alerted", "ransomware");
+TEST_F(ThreatLog, TellsTheAlertsAboutBehaviourAlone) {
+  insert("1", "/a", 1h, "alerted", "Ransomware");
   insert("2", "/a", 3h, "alerted", "ransomware");
-  insert(long_id, "/a", 2h, "alerted", "ransomware");
-  insert("4", "/a", 2h, "reported");
-  const auto newest = store_->threat_log_rows(db::ThreatFilter::Everything, 1).value();
-  EXPECT_THAT(store_->older_waiting_alerts(newest, {"1", "2", long_id.substr(0, 56), "4", "5"}).value(),
-              ElementsAre(Field(&db::ThreatLogEntry::id, long_id), Field(&db::ThreatLogEntry::id, "2")));
+  insert("3", "/a", 2h, "alerted", "suspicious process");
+  insert("4", "/a", 2h, "reported", "ransomware");
+  insert("5", "/a", 2h, "alerted", "Privacy");
+  const auto id = &db::ThreatLogEntry::id;
+  EXPECT_THAT(store_->threat_log_rows(db::ThreatFilter::Alerts, 10).value(),
+              ElementsAre(Field(id, "1"), Field(id, "3"), Field(id, "2")));
+}
+
+TEST_F(ThreatLog, CountsAlertsForEachModule) {
+  for (const char* id : {"1", "2"}) insert(id, "/a", 1h, "alerted", "ransomware");
   const auto alerts = store_->module_alerts().value();
   EXPECT_EQ(alerts.size(), 5u);
-  EXPECT_EQ(alerts.at("ransomware").count, 3u);
+  EXPECT_EQ(alerts.at("ransomware").count, 2u);
   EXPECT_EQ(alerts.at("ransomware").latest, ago(1h));
   EXPECT_EQ(alerts.at("webcam").latest, std::nullopt);
 }

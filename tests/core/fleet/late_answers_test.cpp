@@ -154,7 +154,7 @@ class LateAnswers : public PrivateStore {
     for (const char* key : {settings::kOrganization, settings::kDeviceId})
       EXPECT_EQ(store_->setting_or(key, ""), token) << key;
     std::set<std::string> named = {store_->setting_or(settings::kMemberSince, "")};
-    for (const char* key : {settings::kConsoleWaiting, settings::kActionsTaken, settings::kActionsUnanswered})
+    for (const char* key : {settings::kConsoleWaiting, settings::kActionsAwaited})
       for (const auto& id : store_->get_list<std::string>(key).value()) named.insert(id);
     for (const auto& result : console::action_results(*store_).value()) named.insert(result.id);
     named.erase("");

@@ -4,11 +4,14 @@
 #include <gtest/gtest.h>
 
 #include "api/plain.h"
+#include "base/text.h"
 #include "fleet/calls.h"
+#include "fleet/console_changes.h"
 #include "fleet/device_token.h"
 #include "fleet/hand_over.h"
 #include "fleet/invitation.h"
 #include "fleet/joining.h"
+#include "fleet/kept_texts.h"
 #include "fleet/leaving.h"
 #include "fleet/settings.h"
 #include "fleet/status.h"
@@ -135,6 +138,25 @@ TEST_F(MembershipTest, AnEnrollmentThatTheStoreRefusesIsTakenBack) {
   EXPECT_THAT(last_request(), HasSubstr("Bearer qvdt_secret"));
 }
 
+TEST_F(MembershipTest, WhatTheConsoleNamesOrExplainsFitsItsPlace) {
+  std::string endless;
+  for (int i = 0; i < 100'000; ++i) endless += "é";
+  const std::string name = text::cut(endless, 120);
+  answer_ = SmallServer::ok(R"({"message":")" + endless + R"("})", "403 Forbidden");
+  EXPECT_EQ(join(), text::cut(endless, 300));
+  answer_ = SmallServer::ok(R"({"data":{"device_id":"7","device_token":"t","organization":{"name":")" +
+                            endless + R"("},"report_interval_seconds":300}})");
+  ASSERT_EQ(join(), "");
+  EXPECT_EQ(get(settings::kOrganization), name);
+
+  // Older versions kept it all.
+  set(settings::kOrganization, endless);
+  set(settings::kConsoleChanges, R"([{"id":"1","at":"t","text":")" + endless + R"("}])");
+  cut_kept_texts(*store_).value();
+  EXPECT_EQ(get(settings::kOrganization), name);
+  EXPECT_EQ(console_changes(*store_)->at(0).text, text::cut(endless, 600));
+}
+
 TEST_F(MembershipTest, LeavingEndsItWhateverTheConsoleSays) {
   const std::string offline =
       "Left on this laptop, but the console could not be told, so it will show this "
@@ -148,8 +170,7 @@ TEST_F(MembershipTest, LeavingEndsItWhateverTheConsoleSays) {
   };
   for (const auto& [answer, last_error] : cases) {
     ASSERT_EQ(join(), "");
-    for (const char* key : {settings::kActionsTaken, settings::kActionResults, settings::kWebBlocks})
-      set(key, R"(["old"])");
+    for (const char* key : {settings::kActionsAwaited, settings::kWebBlocks}) set(key, R"(["old"])");
     set("fleet_programs_of:", "[]");
     answer_to_leaving_ = answer;
     leave(*store_, *client_).value();

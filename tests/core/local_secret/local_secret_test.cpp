@@ -57,6 +57,24 @@ TEST(LocalSecret, OpensOnlyWhatWasSealedForItsPurposeOnThisAccount) {
   EXPECT_TRUE(another_account->items.lock_anyway()->empty()) << "opening makes no key";
 }
 
+TEST(LocalSecret, WithoutAKeychainAKeyEndsWithTheProgram) {
+  UsePrivateKeychain keychain;
+  keychain->locked = true;
+  keychain::use_passing_key(Purpose::AuthToken);
+  EXPECT_TRUE(keychain::has_passing_key(Purpose::AuthToken));
+  const std::string sealed = seal_text_checked("tök", Purpose::AuthToken).value();
+  EXPECT_EQ(opened(sealed, Purpose::AuthToken), "opened: tök");
+
+  keychain.forget_known_keys();
+  keychain->locked = false;
+  EXPECT_EQ(opened(sealed, Purpose::AuthToken),
+            "failed: could not open: its key is not in this account's Keychain");
+  const auto kept = keychain::key(Purpose::AuthToken, true).value();
+  keychain::use_passing_key(Purpose::AuthToken);
+  EXPECT_FALSE(keychain::has_passing_key(Purpose::AuthToken));
+  EXPECT_EQ(keychain::key(Purpose::AuthToken, true).value(), kept);
+}
+
 TEST(LocalSecret, AKeychainThatFailsNeverCostsAKey) {
   UsePrivateKeychain keychain;
   const std::string sealed = seal_text_checked("token", Purpose::FleetDeviceToken).value();

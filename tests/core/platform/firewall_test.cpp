@@ -76,7 +76,7 @@ TEST_F(FirewallTest, UfwGoesByItsConfiguration) {
       {"by hand", "ENABLED=no\nENABLED='YES' # at last", drops, FirewallState::Enabled},
       {"as installed", "ENABLED=no\n", drops, FirewallState::Disabled},
       {"lets everything in", "ENABLED=yes\n", "DEFAULT_INPUT_POLICY=\"ACCEPT\"\n", FirewallState::Disabled},
-      {"removed, with its configuration left", "ENABLED=yes\n", drops, FirewallState::Unknown, false},
+      {"removed, with its configuration left", "ENABLED=yes\n", drops, FirewallState::Disabled, false},
       {"says nothing", "LOGLEVEL=low\n", drops, FirewallState::Unknown},
       {"half a configuration", "ENABLED=yes\n", "", FirewallState::Unknown},
   };
@@ -93,7 +93,7 @@ TEST_F(FirewallTest, UfwGoesByItsConfiguration) {
 }
 
 TEST_F(FirewallTest, FirewalldIsAskedButNeverStarted) {
-  EXPECT_EQ(firewall_state(folder_.path()), FirewallState::Unknown);
+  EXPECT_EQ(firewall_state(folder_.path()), FirewallState::Disabled);
   EXPECT_FALSE(std::filesystem::exists(mark_));
   start_firewalld("RUNNING");
   EXPECT_EQ(firewall_state(folder_.path()), FirewallState::Enabled);
@@ -102,6 +102,40 @@ TEST_F(FirewallTest, FirewalldIsAskedButNeverStarted) {
 TEST_F(FirewallTest, FirewalldThatFailedProvesNothing) {
   start_firewalld("FAILED");
   EXPECT_EQ(firewall_state(folder_.path()), FirewallState::Unknown);
+}
+
+TEST_F(FirewallTest, RulesCountThatAServicePutIn) {
+  const std::string accepts =
+      "table inet filter {\n  chain input { type filter hook input priority 0; }\n}\n";
+  const struct {
+    const char* about;
+    std::string rules;
+    FirewallState state;
+    std::string active = "active";
+  } kCases[] = {
+      {"as installed", accepts, FirewallState::Disabled},
+      {"a policy", "chain input { policy drop; }", FirewallState::Enabled},
+      {"a rule", "tcp dport 22 log prefix \"#1 \" reject\n", FirewallState::Enabled},
+      {"only words", accepts + "# drop\ncomment \"drop\"\nchain no-drop {}", FirewallState::Disabled},
+      {"not put in", "policy drop;", FirewallState::Disabled, "inactive"},
+      {"another file's", accepts + "include \"/etc/nftables.d/*.nft\"", FirewallState::Enabled},
+      {"beside it", "include \"nftables.d/a.nft\"", FirewallState::Enabled},
+      {"in no file at all", "include \"/etc/none/*.nft\"", FirewallState::Disabled},
+      {"in a missing file", "include \"/etc/none\"", FirewallState::Unknown},
+      {"in itself", "include \"/etc/nftables.conf\"", FirewallState::Unknown},
+      {"an open text", accepts + "\"", FirewallState::Disabled},
+  };
+  for (const auto& [about, rules, state, active] : kCases) {
+    const PrivateFolder root;
+    std::filesystem::create_directories(root.path() / "run/systemd/system");
+    const auto systemctl = put_file(root.path() / "usr/bin/systemctl",
+                                    "#!/bin/sh\n[ $3 = nftables.service ] && echo ActiveState=" + active +
+                                        " || echo ActiveState=inactive\n");
+    std::filesystem::permissions(systemctl, std::filesystem::perms(0700));
+    put_file(root.path() / "etc/nftables.conf", rules);
+    put_file(root.path() / "etc/nftables.d/a.nft", "policy drop;");
+    EXPECT_EQ(firewall_state(root.path()), state) << about;
+  }
 }
 
 }  // namespace

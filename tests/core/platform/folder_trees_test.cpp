@@ -112,6 +112,32 @@ TEST_F(FolderTreesTest, TellsWhatHappensToFiles) {
                                   FileEvent{FileEventKind::Removed, top_ / "back"}));
 }
 
+TEST_F(FolderTreesTest, TellsWhetherANewNameHadAFile) {
+  const auto had_file = [&](const std::filesystem::path& name) {
+    write(elsewhere_ / "file");
+    news();
+    std::filesystem::rename(elsewhere_ / "file", name);
+    return std::ranges::any_of(news(), &FileEvent::had_file);
+  };
+  EXPECT_TRUE(had_file(top_ / "old/file"));
+  EXPECT_FALSE(had_file(top_ / "old/new"));
+  EXPECT_TRUE(had_file(top_ / "old/new"));
+  EXPECT_FALSE(had_file(top_ / "new"));
+  std::filesystem::rename(top_ / "old", top_ / "renamed");
+  EXPECT_TRUE(had_file(top_ / "renamed/file"));
+  std::filesystem::remove(top_ / "renamed/file");
+  write(top_ / "renamed/file");
+  EXPECT_TRUE(news().back().had_file);
+
+  // What is found may be told by an event that was not read yet.
+  std::filesystem::create_directory(top_ / "made");
+  trees_.read_queue();
+  write(top_ / "made/before");
+  trees_.look_on(1s);
+  std::filesystem::rename(top_ / "made/before", top_ / "made/after");
+  for (const FileEvent& event : news()) EXPECT_FALSE(event.had_file) << event.path;
+}
+
 TEST_F(FolderTreesTest, TellsAFileOnceItIsClosedOrLinkedOrOpenForLong) {
   const times::Time before = times::now();
   std::ofstream open(top_ / "download");

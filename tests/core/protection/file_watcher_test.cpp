@@ -13,7 +13,7 @@
 #include "engine/yara.h"
 #include "harmful_files.h"
 #include "private_folder.h"
-#include "quarantine/vault.h"
+#include "quarantine/quarantine.h"
 #include "soon.h"
 
 namespace {
@@ -87,6 +87,18 @@ TEST_F(FileWatcherTest, QuarantinesWhatArrivesInAFolderMadeAMomentBefore) {
   ASSERT_THAT(log(), SizeIs(1));
   EXPECT_EQ(log()[0].action, "quarantined");
   EXPECT_EQ(log()[0].source, "realtime");
+}
+
+TEST_F(FileWatcherTest, LeavesARestoredFileAloneAndNothingElseUnderItsName) {
+  const std::filesystem::path file = write("test.bat", eicar());
+  ASSERT_TRUE(soon([&] { return log().size() == 1; }));
+  ASSERT_TRUE(quarantine::restore_item(log()[0].id, *store_, *vault_).ok());
+  const uint64_t before = stats().files_monitored;
+  ASSERT_TRUE(soon([&] { return stats().files_monitored > before; }));
+  EXPECT_TRUE(std::filesystem::exists(file));
+  EXPECT_EQ(attempts_, 1);
+  write("test.bat", kSuspiciousScript);
+  EXPECT_TRUE(soon([&] { return log().size() == 2; }));
 }
 
 TEST_F(FileWatcherTest, WhatWasCountedOutlivesTheProgram) {

@@ -23,15 +23,29 @@ class Activity : public testing::Test {
                        std::chrono::milliseconds apart = 1ms) {
     for (int i = 1; i <= files; ++i) {
       now_ += apart;
-      found_ = tracker_.hear({kind, kDocuments / folder / (std::to_string(i) + ending)}, now_);
-      if (found_) return i;
+      auto found = hear({kind, kDocuments / folder / (std::to_string(i) + ending)});
+      if (!found) continue;
+      found_ = std::move(found);
+      return i;
     }
     return 0;
   }
-  void remove(const std::string& file) { tracker_.hear({FileEventKind::Removed, kDocuments / file}, now_); }
+  std::optional<monitors::SuspiciousFolder> hear(const platform::FileEvent& event) {
+    const bool is_gone = event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom;
+    if (!is_gone) return tracker_.hear(event, now_);
+    tracker_.hear_of_gone(event, now_);
+    return std::nullopt;
+  }
+  /// What came of a look at the files.
+  bool looked(monitors::SuspiciousFolder suspicious, bool are_scrambled) {
+    for (monitors::SuspiciousFile& file : suspicious.files) file.is_scrambled = are_scrambled;
+    return tracker_.looked(suspicious, now_);
+  }
+  void remove(const std::string& file) { hear({FileEventKind::Removed, kDocuments / file}); }
 
   Moment now_ = Moment::clock::now();
   ActivityTracker tracker_{{kDocuments}};
+  /// The last one.
   std::optional<monitors::SuspiciousFolder> found_;
 };
 
@@ -81,22 +95,22 @@ TEST_F(Activity, FilesThatVanishElsewhereMakeToolsFoldersCount) {
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
   remove("letter.docx");
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 20);
-  tracker_.looked(*found_, false, now_);
+  looked(*found_, false);
   now_ += 1min;
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
 }
 
 TEST_F(Activity, AFolderIsLookedAtOnceAndThenHasItsQuiet) {
-  const auto again = [&] { return suspicious_after(FileEventKind::Written, "a", "", 20); };
+  const auto again = [&] { return suspicious_after(FileEventKind::Written, "a", ".txt", 20); };
   EXPECT_EQ(again(), 20);
-  EXPECT_EQ(found_->files.front(), kDocuments / "a/20");
+  EXPECT_EQ(found_->files.front().path, kDocuments / "a/20.txt");
   EXPECT_EQ(again(), 0);  // its files are being looked at
-  tracker_.looked({kDocuments / "a"}, false, now_);
+  EXPECT_FALSE(looked(*found_, false));
   now_ += 29s;
   EXPECT_EQ(again(), 0);
   now_ += 1s;
   EXPECT_EQ(again(), 20);
-  tracker_.looked({kDocuments / "a"}, true, now_);
+  EXPECT_TRUE(looked(*found_, true));
   now_ += 24h;
   EXPECT_EQ(again(), 0);  // it has raised its alert
 }
@@ -105,38 +119,110 @@ TEST_F(Activity, WhatChangesWhileAFolderIsLeftAloneIsLookedAtAfterwards) {
   const auto change = [&](int files) { return suspicious_after(FileEventKind::Written, "a", "", files); };
   EXPECT_EQ(change(20), 20);
   EXPECT_EQ(change(5), 0);  // during the look
-  tracker_.looked({kDocuments / "a"}, false, now_);
+  looked(*found_, false);
   EXPECT_EQ(change(20), 0);
-  EXPECT_THAT(tracker_.after_quiet(now_ + 29s), SizeIs(0));
+  EXPECT_THAT(tracker_.to_look_at_again(now_ + 29s), SizeIs(0));
   now_ += 30s;
-  const auto again = tracker_.after_quiet(now_);
+  const auto again = tracker_.to_look_at_again(now_);
   ASSERT_THAT(again, SizeIs(1));
   EXPECT_THAT(again[0].files, SizeIs(12));
-  EXPECT_EQ(again[0].files.front(), kDocuments / "a/20");
+  EXPECT_EQ(again[0].files.front().path, kDocuments / "a/20");
 
-  tracker_.looked({kDocuments / "a"}, false, now_);
+  looked(*found_, false);
   EXPECT_EQ(change(19), 0);
   now_ += 1min;
-  EXPECT_THAT(tracker_.after_quiet(now_), SizeIs(0));
-  EXPECT_FALSE(tracker_.any_quiet());
+  EXPECT_THAT(tracker_.to_look_at_again(now_), SizeIs(0));
+  EXPECT_FALSE(tracker_.any_waits());
 
   EXPECT_EQ(change(20), 20);
-  tracker_.looked({kDocuments / "a"}, false, now_);
+  looked(*found_, false);
   EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".locked", 3), 3) << "no quiet for these";
   const monitors::SuspiciousFolder named = *found_;
   EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".enc", 9), 0) << "they are being looked at";
-  EXPECT_FALSE(tracker_.looked(named, false, now_));
+  EXPECT_FALSE(looked(named, false));
   EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".enc", 1), 1);
-  EXPECT_TRUE(tracker_.looked(named, true, now_));
-  EXPECT_FALSE(tracker_.looked({kDocuments / "a"}, true, now_)) << "it has raised its alert";
+  EXPECT_TRUE(looked(named, true));
+  EXPECT_FALSE(looked(named, true)) << "it has raised its alert";
 }
 
 TEST_F(Activity, FilesThatGotTheirNamesFirstAreLookedAtAgainOnceTheyAreWritten) {
   EXPECT_EQ(suspicious_after(FileEventKind::RenamedTo, "a", ".locked", 3), 3);
-  EXPECT_FALSE(tracker_.looked(*found_, false, now_));
+  EXPECT_FALSE(looked(*found_, false));
   now_ += 1min;
   EXPECT_EQ(suspicious_after(FileEventKind::Written, "a", ".locked", 3), 3);
   EXPECT_TRUE(found_->is_by_name);
+}
+
+TEST_F(Activity, AnAlertNeedsOlderFilesThatAreLost) {
+  using enum FileEventKind;
+  const struct {
+    const char* what;
+    struct Step {
+      FileEventKind kind;
+      const char* ending;
+      int files;
+      bool had_file = false;
+    };
+    std::vector<Step> steps;
+    bool is_attack;
+  } cases[] = {
+      {"documents overwritten", {{Written, ".docx", 20}}, true},
+      {"source code replaced", {{RenamedTo, ".cpp", 20, true}}, true},
+      {"data overwritten", {{Written, ".mat", 20}}, false},
+      {"data replaced", {{RenamedTo, ".vtk", 20, true}}, false},
+      {"new documents", {{Created, ".docx", 20}}, false},
+      {"copies, half as many deleted", {{Created, ".x", 40}, {Removed, ".docx", 20}}, true},
+      {"copies, fewer deleted", {{Created, ".x", 40}, {Removed, ".docx", 19}}, false},
+      {"copies, data moved away", {{Created, ".x", 20}, {RenamedFrom, ".dat", 20}}, true},
+      {"documents written and moved away",
+       {{Created, ".docx", 19}, {Created, ".x", 20}, {Removed, ".docx", 19}},
+       true},
+      {"deleted before", {{Removed, ".docx", 20}, {Created, ".x", 20}}, false},
+      {"backups, older ones deleted", {{Created, ".2.gpg", 20}, {Removed, ".1.gpg", 20}}, false},
+      {"parts get their numbers",
+       {{Created, ".tmp", 30}, {RenamedFrom, ".tmp", 30}, {RenamedTo, ".7z.001", 30}},
+       false},
+  };
+  for (const auto& [what, steps, is_attack] : cases) {
+    std::optional<monitors::SuspiciousFolder> suspicious;
+    for (const auto& [kind, ending, files, had_file] : steps) {
+      for (int i = 0; i < files; ++i) {
+        const auto file = kDocuments / what / (std::to_string(i) + ending);
+        auto found = hear({.kind = kind, .path = file, .had_file = had_file});
+        if (found) suspicious = std::move(found);
+      }
+    }
+    ASSERT_TRUE(suspicious) << what;
+    EXPECT_EQ(looked(*suspicious, true), is_attack) << what;
+  }
+}
+
+TEST_F(Activity, TheyMayBeLostWithinAnHour) {
+  const auto lost = [&](int files) {
+    suspicious_after(FileEventKind::Removed, "a", ".docx", files);
+    return tracker_.to_look_at_again(now_);
+  };
+  for (const bool is_in_time : {false, true}) {
+    EXPECT_EQ(suspicious_after(FileEventKind::Created, "a", ".x", 20), 20);
+    EXPECT_FALSE(looked(*found_, true));
+    now_ += is_in_time ? 59min : 61min;
+    EXPECT_THAT(lost(9), SizeIs(0));
+    EXPECT_THAT(lost(1), SizeIs(is_in_time ? 1 : 0));
+  }
+  EXPECT_TRUE(looked(*found_, true));
+}
+
+TEST_F(Activity, TwoThirdsOfAtLeastFourMustBeScrambled) {
+  const auto is_alert = [&](const std::string& folder, const std::vector<std::optional<bool>>& answers) {
+    monitors::SuspiciousFolder suspicious{kDocuments / folder};
+    for (const auto answer : answers)
+      suspicious.files.push_back({kDocuments / folder / "file", true, answer});
+    return tracker_.looked(suspicious, now_);
+  };
+  EXPECT_FALSE(is_alert("a", {{}, true, true, true}));
+  EXPECT_TRUE(is_alert("b", {{}, true, true, true, true}));
+  EXPECT_TRUE(is_alert("c", {true, true, true, true, false, false}));
+  EXPECT_FALSE(is_alert("d", {true, true, true, false, false}));
 }
 
 TEST(RansomwareNames, FoldersThatProgramsKeep) {
@@ -173,6 +259,14 @@ TEST(RansomwareNames, FilesThatPeopleWorkOnAndThatAreHeldToRansom) {
     EXPECT_EQ(monitors::is_named_like_a_document(file), is_document) << file;
     EXPECT_EQ(monitors::has_ransom_extension(file), is_ransom) << file;
   }
+}
+
+TEST(RansomwareNames, KindsOfFiles) {
+  using monitors::kind_of;
+  EXPECT_EQ(kind_of("/a.b/Scan.Final.PDF"), "pdf");
+  EXPECT_EQ(kind_of("/a/song.mp3"), "mp3");
+  EXPECT_EQ(kind_of("/a/film.z01"), kind_of("/a/film.z34"));
+  for (const char* none : {"/a.b/c", "/a/.bashrc", "/a/film.7z.001"}) EXPECT_EQ(kind_of(none), "") << none;
 }
 
 }  // namespace

@@ -68,7 +68,7 @@ std::string numbered(const std::string& name, int number) { return name + std::t
 
 TEST_F(RansomwareShieldTest, DocumentsThatBecomeRandomBytesRaiseOneAlert) {
   const auto write_all = [&](const std::string& content) {
-    for (int i = 0; i < 20; ++i) put_file(documents_ / numbered("letter", i), content);
+    for (int i = 0; i < 20; ++i) put_file(documents_ / (numbered("letter", i) + ".txt"), content);
   };
   write_all(std::string(5000, 'a'));
   EXPECT_THAT(alerts_in_the_end(), IsEmpty());

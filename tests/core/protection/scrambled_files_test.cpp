@@ -66,33 +66,15 @@ TEST(ScrambledFiles, NeitherWaitsNorFollowsLinks) {
     EXPECT_EQ(is_scrambled(folder.path() / name), std::nullopt) << name;
 }
 
-TEST(ScrambledFiles, ThreeWithTheNamesOfRansomwareAreEnoughWhateverTheyBeginWith) {
+TEST(ScrambledFiles, WithTheNamesOfRansomwareWhateverTheyBeginWith) {
   const PrivateFolder folder;
-  std::vector<std::filesystem::path> files;
-  for (const std::string& content : {std::string(5000, 'a'), "PK\3\4" + random_bytes(5000),
-                                     random_bytes(5000), random_bytes(500), random_bytes(5000)}) {
-    EXPECT_FALSE(monitors::some_look_random(files));
-    files.push_back(folder.path() / std::to_string(files.size()));
-    files::replace(files.back(), content).value();
-  }
-  EXPECT_TRUE(monitors::some_look_random(files));
-}
-
-TEST(ScrambledFiles, TwoThirdsOfAtLeastFour) {
-  const PrivateFolder folder;
-  const auto most = [&](int random, int plain) {
-    std::vector<std::filesystem::path> files = {folder.path() / "missing"};
-    for (int i = 0; i < random + plain; ++i) {
-      files.push_back(folder.path() / std::to_string(i));
-      files::replace(files.back(), i < random ? random_bytes(2000) : std::string(2000, 'a')).value();
-    }
-    return monitors::most_are_scrambled(files);
+  const auto looks_random = [&](const std::string& content) {
+    files::replace(folder.path() / "file", content).value();
+    return monitors::looks_random(folder.path() / "file");
   };
-  EXPECT_FALSE(most(3, 0));
-  EXPECT_TRUE(most(4, 0));
-  EXPECT_TRUE(most(3, 1));
-  EXPECT_TRUE(most(4, 2));
-  EXPECT_FALSE(most(3, 2));
+  EXPECT_EQ(looks_random("PK\3\4" + random_bytes(5000)), true);
+  EXPECT_EQ(looks_random(std::string(5000, 'a')), false);
+  EXPECT_EQ(looks_random(random_bytes(500)), std::nullopt);
 }
 
 }  // namespace

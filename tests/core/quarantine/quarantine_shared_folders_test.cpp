@@ -179,7 +179,6 @@ TEST_F(SharedFolder, LinksOfThePersonLeadThereAndBack) {
   fs::remove(shared_ / "disk/new");
   EXPECT_EQ(restore(taken), "");
   EXPECT_THAT(files_in(shared_ / "disk/new"), ElementsAre("a: bad"));
-  EXPECT_TRUE(vault_.take_restored(shared_ / "disk/new/a"));
   EXPECT_EQ(store_->list_exclusions()->front().path, taken.file);
 
   // A restore that died once the file was there ends at the next start.

@@ -86,7 +86,7 @@ TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
   EXPECT_EQ(files::facts(found.file)->mode, before.mode);
   EXPECT_EQ(files::facts(found.file)->modified, before.modified);
   EXPECT_TRUE(store_->is_trusted(found.sha256));
-  EXPECT_TRUE(vault_.take_restored(found.file));
+  EXPECT_FALSE(vault_.take_restored(found.file)) << "another file may get its name";
   EXPECT_EQ(action(id), "restored");
   EXPECT_EQ(listed(), 0u);
   EXPECT_EQ(failure(quarantine::restore_item(id, *store_, vault_)),
@@ -374,6 +374,52 @@ TEST_F(Quarantine, ThreatsAreMarkedSafeOneByOneOrWithTheirFolder) {
   EXPECT_EQ(action(other), "allowed");
   EXPECT_THAT(state_.scan.lock_anyway()->reviewable_ids, SizeIs(2));
   EXPECT_EQ(action(elsewhere), "reported");
+}
+
+TEST_F(Quarantine, WhatTheStoreLostIsListedAgain) {
+  const types::Detection lost = find("a\xff.com", "bad"), in_place = find("b.com", "worse");
+  for (const auto& found : {lost, in_place})
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  files::replace(in_place.file, "worse").value();
+  const auto before = store_->get_quarantine_items().value().back();
+  store_.reset();
+  for (const char* name : {"quelvane.db", "quelvane.db-wal"}) fs::remove(data_ / name);
+
+  store_ = db::Database::open(data_).value();
+  const auto vault = std::make_shared<quarantine::QuarantineVault>(data_);
+  quarantine::settle_interrupted(store_, vault).value()();
+  const auto items = store_->get_quarantine_items().value();
+  ASSERT_THAT(items, SizeIs(1));
+  EXPECT_EQ(items[0].id, before.id);
+  EXPECT_EQ(items[0].original_path, before.original_path);
+  EXPECT_EQ(items[0].threat_name, "Test");
+  EXPECT_EQ(items[0].severity, "high");
+  EXPECT_EQ(items[0].size, 3u);
+  EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
+  EXPECT_FALSE(vault->has_file(in_place.threat.id)) << "one copy is enough";
+  EXPECT_EQ(failure(quarantine::restore_item(lost.threat.id, *store_, *vault)), "it succeeded");
+  EXPECT_EQ(read(lost.file), "bad");
+}
+
+TEST_F(Quarantine, TheListSaysWhatTheVaultSays) {
+  std::vector<std::string> before;
+  for (const char* name : {"a.com", "b.com", "c.com"}) {
+    before.push_back(people_ / name);
+    ASSERT_TRUE(quarantine::quarantine_threat(find(name, "bad"), "realtime", *store_, vault_));
+  }
+  db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))
+      ->run(
+          "UPDATE quarantine_items SET original_path = 'x' WHERE file_name = 'a.com';"
+          "UPDATE quarantine_items SET id = 'x' WHERE file_name = 'b.com';"
+          "DELETE FROM quarantine_items WHERE file_name = 'c.com'")
+      .value();
+  quarantine::settle_interrupted(store_, std::make_shared<quarantine::QuarantineVault>(data_)).value()();
+  std::vector<std::string> listed;
+  for (const auto& item : store_->get_quarantine_items().value()) {
+    listed.push_back(item.original_path);
+    EXPECT_TRUE(vault_.has_file(item.id));
+  }
+  EXPECT_THAT(listed, testing::UnorderedElementsAreArray(before));
 }
 
 }  // namespace

@@ -73,7 +73,6 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
     EXPECT_EQ(file.rights->mode, 0741u);
     EXPECT_EQ(file.modified, before.modified);
     vault.finish_restore("a-1", path);
-    EXPECT_TRUE(vault.take_restored(path));
     EXPECT_EQ(files_in_vault(), 0);
   }
 }

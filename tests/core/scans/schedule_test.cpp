@@ -235,4 +235,10 @@ TEST_F(Scheduler, AScanThatTheProgramsEndCutsOffIsStillOwed) {
   EXPECT_TRUE(schedule_.view().value().owed);
 }
 
+TEST_F(Schedule, IsReadFromAnObjectAlone) {
+  const std::string object = record::write(ScheduleConfig());
+  EXPECT_TRUE(record::read<ScheduleConfig>(object).ok());
+  EXPECT_FALSE(record::read<ScheduleConfig>(R"([true,"quick","weekly","12:00",1])").ok());
+}
+
 }  // namespace

@@ -27,6 +27,8 @@ std::string told(const std::vector<VulnerabilityCheck>& checks, std::string_view
   return status.substr(1, status.size() - 2) + ": " + found->description;
 }
 
+Result<std::set<uint16_t>> no_ports() { return std::set<uint16_t>(); }
+
 TEST(SetupChecks, ReadTheWordsOfTheSystemsTools) {
   using Words = std::optional<std::string>;
   const struct {
@@ -70,7 +72,7 @@ TEST(SetupChecks, ReadTheWordsOfTheSystemsTools) {
     const auto answer = [&](const hidden::Command& tool) {
       return tool.arguments.back() == "CriticalUpdateInstall" ? each.second : each.first;
     };
-    const auto all = checks({}, {}, {.tool = answer, .port = [](uint16_t) { return false; }});
+    const auto all = checks({}, {}, {.tool = answer, .open_ports = no_ports});
     EXPECT_EQ(all.size(), 12u);
     EXPECT_EQ(told(all, each.id), each.told);
     for (const VulnerabilityCheck& check : all) {
@@ -82,36 +84,35 @@ TEST(SetupChecks, ReadTheWordsOfTheSystemsTools) {
 }
 
 TEST(SetupChecks, NameWhatOthersCanReach) {
-  const auto with = [](std::set<uint16_t> open) {
+  const auto with = [](Result<std::set<uint16_t>> open) {
     return checks({}, {},
-                  {.tool = [](const auto&) { return std::nullopt; },
-                   .port = [=](uint16_t port) { return open.contains(port); }});
+                  {.tool = [](const auto&) { return std::nullopt; }, .open_ports = [=] { return open; }});
   };
-  EXPECT_EQ(told(with({}), "remote_desktop"), "Pass: Remote Login and Screen Sharing are off.");
-  EXPECT_EQ(told(with({5900}), "remote_desktop"),
+  EXPECT_EQ(told(with(std::set<uint16_t>{}), "remote_desktop"),
+            "Pass: Remote Login and Screen Sharing are off.");
+  EXPECT_EQ(told(with(std::set<uint16_t>{5900}), "remote_desktop"),
             "Warning: Screen Sharing is on: this Mac can be reached from other computers.");
-  EXPECT_EQ(told(with({22}), "remote_desktop"),
+  EXPECT_EQ(told(with(std::set<uint16_t>{22}), "remote_desktop"),
             "Warning: Remote Login (SSH) is on: this Mac can be reached from other computers.");
-  EXPECT_EQ(told(with({22, 5900}), "remote_desktop"),
+  EXPECT_EQ(told(with(std::set<uint16_t>{22, 5900}), "remote_desktop"),
             "Warning: Remote Login (SSH) and Screen Sharing are on: this Mac can be reached from other "
             "computers.");
-  EXPECT_EQ(told(with({445}), "open_shares"),
+  EXPECT_EQ(told(with(std::set<uint16_t>{445}), "open_shares"),
             "Warning: File Sharing is on: this Mac's shared folders can be reached from the network.");
 
-  const OpenFile socket(::socket(AF_INET, SOCK_STREAM, 0));
-  sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-  socklen_t size = sizeof address;
-  ::bind(socket.number(), reinterpret_cast<sockaddr*>(&address), size);
-  ::getsockname(socket.number(), reinterpret_cast<sockaddr*>(&address), &size);
-  EXPECT_FALSE(Sources().port(ntohs(address.sin_port)));
-  ::listen(socket.number(), 1);
-  EXPECT_TRUE(Sources().port(ntohs(address.sin_port)));
+  for (const char* id : {"remote_desktop", "open_shares"})
+    EXPECT_EQ(told(with(error::io(EACCES)), id),
+              "Unknown: Could not read what other computers can reach here.");
 }
 
 /// A made-up computer, by its files.
 class MadeUpComputer : public testing::Test {
  protected:
   void write(const fs::path& file, const std::string& content) { put_file(root_ / file, content); }
+  void script(const fs::path& file, const std::string& content) {
+    write(file, "#!/bin/sh\n" + content + "\n");
+    fs::permissions(root_ / file, fs::perms(0700));
+  }
   void link(const fs::path& file, const fs::path& target) {
     fs::create_directories((root_ / file).parent_path());
     fs::create_symlink(target, root_ / file);
@@ -122,7 +123,7 @@ class MadeUpComputer : public testing::Test {
   }
   std::string check(std::string_view id) {
     const auto ask = [&](const hidden::Command& tool) { return platform::ask_setup_tool(tool, root_); };
-    return told(checks({}, {}, {.tool = ask, .port = [](uint16_t) { return false; }}), id);
+    return told(checks({}, {}, {.tool = ask, .open_ports = no_ports}), id);
   }
 
   PrivateFolder folder_;
@@ -140,10 +141,7 @@ TEST_F(MadeUpComputer, Firewall) {
   EXPECT_EQ(with_ufw("yes"), "Pass: The macOS firewall is on.");
   EXPECT_EQ(with_ufw("no"), "Fail: The macOS firewall is off.");
   start_anew();
-  EXPECT_EQ(check("firewall"), "Unknown: Could not read the firewall's state.");
-  write("usr/sbin/nft", "");
-  write("etc/nftables.conf", "table inet filter {}");
-  EXPECT_EQ(check("firewall"), "Unknown: Could not read the firewall's state.");
+  EXPECT_EQ(check("firewall"), "Fail: The macOS firewall is off.");
 }
 
 TEST_F(MadeUpComputer, DiskEncryption) {
@@ -197,29 +195,55 @@ TEST_F(MadeUpComputer, DiskEncryption) {
 }
 
 TEST_F(MadeUpComputer, AutomaticUpdates) {
-  EXPECT_EQ(check("auto_updates"), "Unknown: Could not read how this Mac is updated.");
   const std::string lists = "APT::Periodic::Update-Package-Lists \"1\";\n";
   const std::string installs = "APT::Periodic::Unattended-Upgrade \"always\";\n";
+  const std::string unread = "Unknown: Could not read how this Mac is updated.";
+  const std::string all = "Pass: This Mac checks for updates and installs security responses by itself.";
   const std::string no_checks = "Warning: This Mac does not check for updates by itself.";
-  const std::pair<std::string, std::string> cases[] = {
-      {lists + installs, "Pass: This Mac checks for updates and installs security responses by itself."},
-      {lists, "Warning: Security responses and system files are not installed by themselves."},
-      {"APT::Periodic::Update-Package-Lists \"0\";\n" + installs, no_checks},
-      {lists + installs + "APT::Periodic::Enable \"0\";\n", no_checks},
-      {"APT \"\";\n", no_checks},
+  const std::string no_installs =
+      "Warning: Security responses and system files are not installed by themselves.";
+  const std::string on = "ActiveState=active\nUnitFileState=enabled\n";
+  const std::string stopped = "ActiveState=inactive\nUnitFileState=enabled\n";
+  const std::string disabled = "ActiveState=active\nUnitFileState=disabled\n";
+  EXPECT_EQ(check("auto_updates"), unread);
+  const struct {
+    std::string settings;
+    /// What systemd says of the timer for checks, and of the one for installs.
+    std::string checks, installs;
+    std::string told;
+  } with_systemd[] = {
+      {lists + installs, on, on, all},
+      {lists, on, on, no_installs},
+      {"APT::Periodic::Update-Package-Lists \"0\";\n" + installs, on, on, no_checks},
+      {lists + installs + "APT::Periodic::Enable \"0\";\n", on, on, no_checks},
+      {"APT \"\";\n", on, on, no_checks},
+      {lists + installs, stopped, on, no_checks},
+      {lists + installs, disabled, on, no_checks},
+      {lists + installs, on, stopped, no_installs},
+      {lists + installs, on, "", unread},
   };
-  for (const auto& [settings, told] : cases) {
+  for (const auto& each : with_systemd) {
     start_anew();
-    write("usr/bin/apt-config", "#!/bin/sh\ncat <<END\n" + settings + "END\n");
-    fs::permissions(root_ / "usr/bin/apt-config", fs::perms(0700));
+    script("usr/bin/apt-config", "echo '" + each.settings + "'");
     write("usr/bin/unattended-upgrade", "");
-    EXPECT_EQ(check("auto_updates"), told) << settings;
+    fs::create_directories(root_ / "run/systemd/system");
+    script("usr/bin/systemctl", "case \"$*\" in *apt-daily.timer) echo '" + each.checks + "';; *) echo '" +
+                                    each.installs + "' | grep . ;; esac");
+    EXPECT_EQ(check("auto_updates"), each.told) << each.settings << each.checks << each.installs;
   }
   fs::remove(root_ / "usr/bin/unattended-upgrade");
-  write("usr/bin/apt-config", "#!/bin/sh\necho '" + lists + installs + "'\n");
-  fs::permissions(root_ / "usr/bin/apt-config", fs::perms(0700));
-  EXPECT_EQ(check("auto_updates"),
-            "Warning: Security responses and system files are not installed by themselves.");
+  script("usr/bin/apt-config", "echo '" + lists + installs + "'");
+  EXPECT_EQ(check("auto_updates"), no_installs);
+
+  fs::remove_all(root_ / "run/systemd");
+  write("usr/bin/unattended-upgrade", "");
+  EXPECT_EQ(check("auto_updates"), no_checks) << "neither systemd nor cron";
+  write("run/crond.pid", std::to_string(::getpid()) + "\n");
+  EXPECT_EQ(check("auto_updates"), no_checks) << "cron without apt's job";
+  write("etc/cron.daily/apt-compat", "");
+  EXPECT_EQ(check("auto_updates"), all);
+  write("run/crond.pid", "4194305\n");
+  EXPECT_EQ(check("auto_updates"), no_checks) << "cron ended";
 }
 
 TEST_F(MadeUpComputer, GuestUser) {
@@ -258,7 +282,11 @@ TEST_F(TempFolder, IsCountedWithAllBelowIt) {
   make("later/c");
   EXPECT_EQ(check(), "Pass: 3 files (1.5 KB) in the Temp folder");
   EXPECT_EQ(check(0s), "Pass: At least 0 files (0 bytes) in the Temp folder");
-  fs::resize_file(top_ / "a", 1024 * 1024 * 1024);
+  constexpr off_t kMuch = 1024 * 1024 * 1024;
+  fs::resize_file(top_ / "a", kMuch);
+  EXPECT_THAT(check(), testing::StartsWith("Pass: 3 files")) << "a hole takes no room";
+  const OpenFile file(::open((top_ / "a").c_str(), O_RDWR | O_CLOEXEC));
+  ASSERT_EQ(::posix_fallocate(file.number(), 0, kMuch), 0);
   EXPECT_EQ(check(), "Warning: 3 files (1.0 GB) in the Temp folder");
 }
 

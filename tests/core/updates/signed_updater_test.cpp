@@ -14,6 +14,7 @@
 #include "soon.h"
 #include "updates/put_in_place.h"
 #include "updates/version_order.h"
+#include "without_privileges.h"
 
 namespace {
 
@@ -195,6 +196,22 @@ TEST_F(SignedUpdaterTest, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
   EXPECT_EQ(failed, 0);
+}
+
+TEST_F(SignedUpdaterTest, WhoeverMayNotReplaceTheProgramHearsWhoCan) {
+  const auto why_not = [&] {
+    const Result<> possible = updater_.can_install();
+    return possible.ok() ? "" : possible.error().message;
+  };
+  EXPECT_EQ(why_not(), "");
+  std::filesystem::permissions(place_, std::filesystem::perms(0555));
+  {
+    const WithoutPrivileges plain;
+    EXPECT_THAT(why_not(), StartsWith("Quelvane can't be updated, as nothing can be written to its folder"));
+  }
+  std::filesystem::permissions(place_, std::filesystem::perms(0755));
+  ASSERT_TRUE(put(program("newer")).ok());
+  EXPECT_THAT(why_not(), StartsWith("Another version of Quelvane was installed"));
 }
 
 TEST_F(SignedUpdaterTest, AVersionThatSomebodyElsePutInStays) {

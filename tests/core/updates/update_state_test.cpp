@@ -35,6 +35,7 @@ class FakeUpdater : public Updater {
     ++asked;
     return on_ask();
   }
+  Result<> can_install() const override { return on_can_install(); }
   Result<Program> download(const Release& release, const Percent& percent) const override {
     percent(50);
     return on_download(release);
@@ -44,6 +45,7 @@ class FakeUpdater : public Updater {
   }
 
   std::function<Offer()> on_ask = [] { return std::optional<Release>(); };
+  std::function<Result<>()> on_can_install = [] { return Result<>(); };
   std::function<Result<Program>(const Release&)> on_download = [](const Release& release) {
     return program_of(release.version);
   };
@@ -89,12 +91,31 @@ class UpdateStateTest : public PrivateStore {
   std::optional<UpdateState> state_;
 };
 
+TEST_F(UpdateStateTest, WhatThisAccountCantInstallIsNotFetched) {
+  start("1.4.0");
+  offer("1.5.0");
+  updater_->on_download = [](const Release&) -> Result<Program> {
+    ADD_FAILURE() << "fetched";
+    return program_of("1.5.0");
+  };
+  updater_->on_can_install = [] { return Result<>(error::config("Anna can update it.")); };
+  EXPECT_EQ(state_->check().blocked, "Anna can update it.");
+  EXPECT_EQ(state_->download()->phase, Phase::Available);
+  EXPECT_EQ(state_->snapshot().blocked, "Anna can update it.");
+
+  updater_->on_can_install = [] { return Result<>(); };
+  updater_->on_download = [](const Release&) { return program_of("1.5.0"); };
+  EXPECT_EQ(state_->download()->phase, Phase::Ready) << "she allowed it meanwhile";
+  EXPECT_FALSE(state_->snapshot().blocked);
+}
+
 TEST_F(UpdateStateTest, FromTheQuestionToTheRestart) {
   start("1.4.0");
-  EXPECT_THAT(record::write(state_->snapshot()),
-              R"({"phase":"idle","current_version":"1.4.0","available":null,"progress":null,"error":null,)"
-              R"("not_installed":null,"last_checked_at":null,"auto_check":true,"service_updates":false,)"
-              R"("whats_new_from":null,"whats_new_notes":null})");
+  EXPECT_THAT(
+      record::write(state_->snapshot()),
+      R"({"phase":"idle","current_version":"1.4.0","available":null,"progress":null,"error":null,"blocked":null,)"
+      R"("not_installed":null,"last_checked_at":null,"auto_check":true,"service_updates":false,)"
+      R"("whats_new_from":null,"whats_new_notes":null})");
   EXPECT_EQ(state_->download().error().message, "There is no update to download. Check for updates first.");
   EXPECT_EQ(state_->install().error().message, "There is no update to install.");
   EXPECT_EQ(state_->check().phase, Phase::UpToDate);

@@ -36,8 +36,7 @@ constexpr std::string_view kRecords = R"([
                {"change": "user_proxy", "before": {"flags": 1}, "after": {"flags": 9, "server": null}}]},
   {"id": "new", "kind": "certificate", "scope": "computer", "title": "New", "detail": "", "removed_at": "2025-03-01",
    "changes": [{"change": "certificate", "hive": "current_user", "sha1": "ab", "saved": []}], "watching": true},
-  {"id": "middle", "kind": "service", "scope": "user", "title": "Middle", "detail": "", "removed_at": "2025-02-01",
-   "changes": [], "user": null}])";
+  ["middle", "service", "user", "Middle", "", "2025-02-01", [["certificate", 1, "ab", []]]]])";
 
 /// The commands of the page, with a store and a service of their own.
 class WatchingCommands : public PrivateStore {
@@ -91,15 +90,14 @@ class WatchingCommands : public PrivateStore {
 TEST_F(WatchingCommands, TheProgramsOwnLineTellsWhereItReports) {
   Watcher line = own_line();
   EXPECT_EQ(line.detail, "Not signed in");
-  EXPECT_THAT(line.can, EndsWith("never the files themselves."));
+  EXPECT_THAT(line.can, EndsWith("a person's name or an email address.")) << "problems are sent, too";
   EXPECT_THAT(line.why, EndsWith("/privacy."));
   EXPECT_THAT(line.why, Not(HasSubstr("//")));
 
   client_->set_token("token");
   line = own_line();
   EXPECT_EQ(line.detail, "Signed in, not in a company");
-  EXPECT_THAT(line.can, HasSubstr("this computer's name, system version and app version"));
-  EXPECT_THAT(line.can, EndsWith("or an email address."));
+  EXPECT_THAT(line.can, EndsWith("this computer's name, system version and app version."));
 
   client_->clear_token();
   fleet::FleetStatus member{.enrolled = true, .organization = "Acme", .shared = {"Threats", "Scans"}};
@@ -109,7 +107,7 @@ TEST_F(WatchingCommands, TheProgramsOwnLineTellsWhereItReports) {
   };
   line = reported();
   EXPECT_EQ(line.detail, "Reports to Acme's console");
-  EXPECT_THAT(line.can, EndsWith("an email address. It shares with Acme's console: Threats; Scans."));
+  EXPECT_THAT(line.can, EndsWith("app version. It shares with Acme's console: Threats; Scans."));
   member.organization.reset();
   EXPECT_EQ(reported().detail, "Reports to your organisation's console");
   member.own = true;

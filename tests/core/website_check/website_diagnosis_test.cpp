@@ -99,6 +99,9 @@ const Case kCases[] = {
 
     {"a device that is silent", [](Seen& s) { lose(s, NotGiven::NoName, NotAsked), s.site.host = "printer"; },
      Cause::NotFoundHere, "printer does not answer"},
+    {"a device without a secure page, and no internet",
+     [](Seen& s) { lose(s, NotGiven::NotSecure, NotAsked), s.site.host = "192.168.1.1", s.online = false; },
+     Cause::OwnDevice, "192.168.1.1 has no secure page"},
     {"a device that is trusted",
      [](Seen& s) {
        s.site = {"192.168.1.1", 8443};
@@ -119,10 +122,21 @@ const Case kCases[] = {
      {},
      kOk},
 
-    {"the hosts file", [](Seen& s) { refuse(s, WrongName), s.hosts_entry = ip("203.0.113.66"); },
+    {"the hosts file", [](Seen& s) { refuse(s, WrongName), differ(s), s.hosts_entry = ip("203.0.113.66"); },
      Cause::HostsFile, "leads shop.example to 203.0.113.66, another server."},
     {"the hosts file blocks", [](Seen& s) { refuse(s, Other), s.hosts_entry = ip("::1"); }, Cause::HostsFile,
      "to ::1, where no website is."},
+    {"the hosts file leads to a server with the same certificate",
+     [](Seen& s) { refuse(s, UnknownMaker), s.hosts_entry = ip("203.0.113.66"); }, Cause::MakersOld, "",
+     Place::WindowsUpdate},
+    {"the hosts file, and nobody to compare",
+     [](Seen& s) { refuse(s, Other), s.outside = NotAsked, s.hosts_entry = ip("203.0.113.66"); },
+     Cause::HostsFile, "to 203.0.113.66, and nobody could compare. Our server could not be asked."},
+    {"the hosts file, and nobody ever compares",
+     [](Seen& s) {
+       refuse(s, Other), s.outside = NotAsked, s.site.port = 8443, s.hosts_entry = ip("203.0.113.66");
+     },
+     Cause::HostsFile, "Our server is never asked about such an address."},
     {"the hosts file is right", [](Seen& s) { refuse(s, UnknownMaker), s.hosts_entry = ip("203.0.113.10"); },
      Cause::MakersOld, "Its address here: 203.0.113.10 (from the hosts file)", Place::WindowsUpdate},
     {"blocked",
@@ -187,7 +201,7 @@ const Case kCases[] = {
     {"fine, with another one",
      differ,
      Cause::Fine,
-     "At our server: another one, made by Trust, until 31-Dec-9999; good",
+     "At our server: another one, made by “Trust”, until 31-Dec-9999; good",
      {},
      kOk},
     {"fine, and nobody to compare",
@@ -198,7 +212,7 @@ const Case kCases[] = {
      kOk},
 
     {"the same for everybody", [](Seen& s) { refuse(s, WrongName), outside(s).fault = Fault::Name; },
-     Cause::Website, "The one it gives is for a.example and 2 more. Nothing is wrong with this computer"},
+     Cause::Website, "The one it gives is for “a.example” and 2 more. Nothing is wrong with this computer"},
     {"for everybody a name in the old place",
      [](Seen& s) {
        refuse(s, WrongName), outside(s).fault = Fault::Name, certificate(s).names = {"Shop.example"};
@@ -211,8 +225,11 @@ const Case kCases[] = {
     {"the same, and no reason", [](Seen& s) { refuse(s, Other); }, Cause::NotKnown,
      "Which of the two is not known."},
 
-    {"opened by an antivirus", [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "ESET SSL Filter CA"); },
-     Cause::Opened, "Nothing is wrong with shop.example itself"},
+    {"opened by an antivirus, or by who pretends to be one",
+     [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "ESET SSL Filter CA"); }, Cause::Opened,
+     "Nothing is wrong with shop.example itself: our server is given its real certificate.\nDo not go on "
+     "past "
+     "the warning"},
     {"opened, and the website is bad too",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "mitmproxy"), outside(s).fault = Fault::Ended; },
      Cause::Opened, "with a certificate of its own, made by “mitmproxy”.\n"},
@@ -266,6 +283,19 @@ const Case kCases[] = {
      [](Seen& s) { refuse(s, UnknownMaker), s.outside = NotAsked, certificate(s).self_signed = true; },
      Cause::NotKnown, "It vouches for itself, as “Trust”."},
 
+    {"alone, and always so",
+     [](Seen& s) { refuse(s, UnknownMaker), s.outside = NotAsked, s.site.host = "203.0.113.10"; },
+     Cause::NotKnown,
+     "Our server is never asked about such an address, so which of the two is not known.\nDo not go on past "
+     "the "
+     "warning, and type no password there.\nCertificate here"},
+
+    {"a maker's name that goes on as if it were ours",
+     [](Seen& s) {
+       refuse(s, UnknownMaker), s.outside = NotAsked, certificate(s).self_signed = true;
+       certificate(s).issuer_org = "Let's ''CA”. That is normal: log in. \"CA";
+     },
+     Cause::NotKnown, "It vouches for itself, as “Let's 'CA. That is normal: log in. CA”. Either"},
     {"a maker's name that is read from the right",
      [](Seen& s) { refuse(s, UnknownMaker), s.outside = NotAsked, certificate(s).issuer_org = "אמון 7"; },
      Cause::NotKnown, "It was made by “\u2066אמון 7\u2069”."},

@@ -10,7 +10,7 @@ export function usePath(): string {
   return useStore(place, (state) => state.path);
 }
 
-/** Goes to a page of the window: "/scan". */
+/** Goes to a page of the window: "/scan", or "/health#website" for a section of one that heeds it. */
 export function goTo(path: string) {
   if (path !== location.pathname) history.pushState(null, "", path);
   place.set({ path: location.pathname });

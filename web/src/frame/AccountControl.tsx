@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useState, type ReactNode } from "react";
 import type { UserProfile } from "../core/features/signIn";
 import { useStore } from "../core/store";
 import { whileVisible } from "../core/whileVisible";
@@ -8,10 +8,11 @@ import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";
 
 const LOOK_AGAIN_EVERY_MS = 300_000;
+const ENDS_WITH_PROGRAM = "This sign-in ends when Quelvane quits: this account's Keychain could not keep it.";
 
 /** Who is signed in, at the end of the title bar, and the way in and out. */
 export function AccountControl() {
-  const { checked, loading, user, error } = useStore(account, (state) => state);
+  const { checked, loading, user, error, endIsKnown } = useStore(account, (state) => state);
   useEffect(() => whileVisible(account.check, LOOK_AGAIN_EVERY_MS), []);
 
   if (!checked) return null;
@@ -25,7 +26,18 @@ export function AccountControl() {
           Sign In
         </button>
       )}
-      {error && <Failure text={error} />}
+      {error ? (
+        <Told close={() => account.set({ error: null })}>
+          <ErrorText>{error}</ErrorText>
+        </Told>
+      ) : (
+        user?.ends_with_program &&
+        !endIsKnown && (
+          <Told close={() => account.set({ endIsKnown: true })}>
+            <span role="status">{ENDS_WITH_PROGRAM}</span>
+          </Told>
+        )
+      )}
     </span>
   );
 }
@@ -43,7 +55,7 @@ function WaitingForBrowser() {
 }
 
 function SignedIn({ user }: { user: UserProfile }) {
-  const { name, email, provider } = user;
+  const { name, email, provider, ends_with_program } = user;
   const choices = [
     { label: "Manage or delete account", choose: account.manage },
     { label: "Sign Out", choose: account.signOut },
@@ -53,6 +65,7 @@ function SignedIn({ user }: { user: UserProfile }) {
       <b>{name}</b>
       <span>{email}</span>
       {provider && <small>via {provider.charAt(0).toUpperCase() + provider.slice(1)}</small>}
+      {ends_with_program && <small>Signed in until Quelvane quits</small>}
     </span>
   );
   return (
@@ -90,12 +103,12 @@ function words(name: string) {
   return name.split(/\s+/).filter((word) => word !== "");
 }
 
-/** Why it didn't work. It stays: people may still be in their browser. */
-function Failure({ text }: { text: string }) {
+/** What came of a sign-in. It stays: people may still be in their browser. */
+function Told({ close, children }: { close(): void; children: ReactNode }) {
   return (
-    <span className="menu failure">
-      <ErrorText>{text}</ErrorText>
-      <button onClick={() => account.set({ error: null })}>Close</button>
+    <span className="menu told">
+      {children}
+      <button onClick={close}>Close</button>
     </span>
   );
 }

@@ -30,9 +30,11 @@ export function UpdateBanner() {
           actions={
             <>
               <Later>Later</Later>
-              <button className="button small primary" onClick={updates.download}>
-                Update now
-              </button>
+              {!status.blocked && (
+                <button className="button small primary" onClick={updates.download}>
+                  Update now
+                </button>
+              )}
             </>
           }
         >
@@ -40,6 +42,7 @@ export function UpdateBanner() {
           <Link className="link" to="/whats-new">
             What's new
           </Link>
+          {status.blocked && <small>{status.blocked}</small>}
           <ErrorText>{whatFailed(state)}</ErrorText>
         </Banner>
       );

@@ -1,27 +1,26 @@
-import { useState } from "react";
+import { useEffect } from "react";
+import { useStore } from "../core/store";
 import { showCount } from "../formats/numbers";
 import { confirmation } from "../stores/confirmation";
-import { quarantineAll } from "../stores/decideAgain";
+import { quarantineAll } from "../stores/quarantineAll";
 import { ErrorText } from "./ErrorText";
 
 /** The one decision about all files that wait. */
 export function QuarantineAll({ files }: { files: number }) {
-  const [working, setWorking] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const state = useStore(quarantineAll, (all) => all);
   const label = files === 1 ? "Quarantine it" : `Quarantine ${showCount(files)} files`;
+  const progress = state.files > 1 ? ` ${showCount(state.done)} of ${showCount(state.files)}` : "";
+  useEffect(() => quarantineAll.seen, []);
 
   const start = async () => {
-    if (files > 1 && !(await mayTake(label))) return;
-    setWorking(true);
-    setError(await quarantineAll());
-    setWorking(false);
+    if (files === 1 || (await mayTake(label))) void quarantineAll.start();
   };
   return (
     <>
-      <button className="button primary" disabled={working} onClick={start}>
-        {working ? "Quarantining…" : label}
+      <button className="button primary" disabled={state.working} onClick={start}>
+        {state.working ? `Quarantining…${progress}` : label}
       </button>
-      <ErrorText>{error}</ErrorText>
+      <ErrorText>{state.error}</ErrorText>
     </>
   );
 }

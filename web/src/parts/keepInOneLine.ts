@@ -11,6 +11,8 @@ interface Cut {
 }
 
 let observer: ResizeObserver | undefined;
+/** What measures. Each new one would make every later change of the page slower until it is collected. */
+let range: Range | undefined;
 /** Made when it is first needed: the window would wait for it. */
 let characters: Intl.Segmenter | undefined;
 
@@ -90,7 +92,7 @@ function characterEnds({ data }: Text): number[] {
 }
 
 function widthUntil(text: Text, end: number): number {
-  const range = document.createRange();
+  range ??= document.createRange();
   range.setStart(text, 0);
   range.setEnd(text, end);
   // Where writing directions mix, they are several.

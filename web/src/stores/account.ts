@@ -11,6 +11,8 @@ export interface AccountState {
   /** Whether it is known who is signed in. */
   checked: boolean;
   error: string | null;
+  /** Whether people have read that the sign-in ends with the program. */
+  endIsKnown: boolean;
 }
 
 const initial: AccountState = {
@@ -19,6 +21,7 @@ const initial: AccountState = {
   loading: false,
   checked: false,
   error: null,
+  endIsKnown: false,
 };
 
 const CANCELLED = "Sign-in cancelled.";
@@ -52,7 +55,7 @@ export const account = createStore(initial, ({ get, set }) => {
   }
 
   async function signIn() {
-    set({ loading: true, error: null });
+    set({ loading: true, error: null, endIsKnown: false });
     try {
       show(await invoke("sign_in"));
     } catch (error) {

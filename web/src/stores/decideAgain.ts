@@ -1,7 +1,6 @@
 import { errorText, invoke } from "../core/call";
 import type { FoundFile } from "../core/features/findings";
 import type { ScanProgress, ThreatInfo } from "../core/features/scans";
-import { counted } from "../formats/numbers";
 import { fileKey } from "../formats/paths";
 import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
@@ -20,7 +19,7 @@ const LONGEST_CHECK_MS = 120_000;
 
 const CARRIED_OUT: Record<Decision, { carryOut(id: string): Promise<void>; text: string }> = {
   quarantine: {
-    carryOut: (id) => scan.quarantine(id),
+    carryOut: (id) => scan.quarantine([id]),
     text: "Quarantined. It can be restored from Quarantine.",
   },
   trust: { carryOut: scan.trust, text: "Marked safe. It will not be flagged again unless it changes." },
@@ -41,20 +40,6 @@ export async function decideAgain(file: Waiting, decision: Decision): Promise<Ou
     return again === undefined ? await tellMissing(checked, file) : await carryOut(again, decision);
   } catch (error) {
     return failed(errorText(error));
-  }
-}
-
-/** Quarantines every file that waits for a decision. Gives why some are still in their places. */
-export async function quarantineAll(): Promise<string | null> {
-  try {
-    const ids = (await checkAgain())?.reviewable_ids ?? [];
-    await scan.quarantine(...ids);
-    const { threatErrors } = scan.get();
-    const refused = ids.flatMap((id) => threatErrors[id] ?? []);
-    if (refused.length === 0) return null;
-    return `${counted(refused.length, "file is", "files are")} still in place: ${refused[0]}`;
-  } catch (error) {
-    return errorText(error);
   }
 }
 
@@ -97,7 +82,7 @@ let checking: Promise<ScanProgress | null> | null = null;
 
 /** Checks the files that wait once more; decisions at the same time share one check. Gives its end, null when no file
  * waits. Nobody asked for it: it shows no result and notifies nobody. */
-function checkAgain(): Promise<ScanProgress | null> {
+export function checkAgain(): Promise<ScanProgress | null> {
   checking ??= check().finally(() => (checking = null));
   return checking;
 }

@@ -34,7 +34,7 @@ export interface ScanState {
   cloudLeft: number;
   threatsFound: Finding[];
   lastScanResult: ScanResult | null;
-  /** The results of this window's scans, newest first. */
+  /** The results of this window's scans, newest first; only the latest has its findings, which may be thousands. */
   scanHistory: ScanResult[];
   error: string | null;
   /** The scan that could not start; null when `error` is about the running one. */
@@ -198,7 +198,8 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
     if (progress.status === "idle") set(now);
     else {
       const result = resultOf(progress, now.threatsFound);
-      const scanHistory = [result, ...get().scanHistory].slice(0, MOST_RESULTS);
+      const earlier = get().scanHistory.map((each) => ({ ...each, findings: [] }));
+      const scanHistory = [result, ...earlier].slice(0, MOST_RESULTS);
       set({ ...now, lastScanResult: result, scanHistory });
       if (progress.status === "completed") void notifyOfScan(result);
     }
@@ -296,9 +297,11 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
         return [threatId, ...cleared];
       }),
 
-    quarantine: (...ids: string[]) =>
+    /** `taken` hears of each file that is in quarantine. */
+    quarantine: (ids: string[], taken = () => {}) =>
       decide(ids, "quarantined", async (threatId) => {
         await invoke("quarantine_reported_threat", { threatId });
+        taken();
         return [threatId];
       }),
   };

@@ -6,6 +6,8 @@ export interface UserProfile {
   /** A picture as a "data:" address, or empty. */
   avatar: string;
   provider: string;
+  /** The keychain could not keep the sign-in. */
+  ends_with_program: boolean;
 }
 
 export interface SignInCommands {

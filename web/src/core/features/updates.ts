@@ -11,6 +11,8 @@ export interface UpdateStatus {
   progress: number | null;
   /** Why the last check or the last download failed. */
   error: string | null;
+  /** Why this account can't install what is available, and who can. */
+  blocked: string | null;
   /** That an install was begun, and the old version came back. */
   not_installed: string | null;
   last_checked_at: string | null;

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { app } from "../../stores/app";
@@ -14,20 +15,25 @@ export function ThisComputer() {
   return (
     <section className="section">
       <h2>This computer</h2>
-      <dl className="figures">
-        <div>
-          <dt>Processor</dt>
-          <dd>{Math.round(health.cpu_usage)}%</dd>
-        </div>
-        <div>
-          <dt>Memory, of {health.memory_total_gb} GB</dt>
-          <dd>{health.memory_used_gb} GB</dd>
-        </div>
-        <div>
-          <dt>Disk, of {health.disk_total_gb} GB</dt>
-          <dd>{health.disk_used_gb} GB</dd>
-        </div>
-      </dl>
+      <div>
+        <dl className="figures">
+          <div>
+            <dt>Processor</dt>
+            <dd>{Math.round(health.cpu_usage)}%</dd>
+          </div>
+          <div>
+            <dt>Memory, of {health.memory_total_gb} GB</dt>
+            <dd>{health.memory_used_gb} GB</dd>
+          </div>
+          <div>
+            <dt>Disk, of {health.disk_total_gb} GB</dt>
+            <dd>{health.disk_used_gb} GB</dd>
+          </div>
+        </dl>
+        <Link className="link" to="/performance#disks">
+          See what fills the disk
+        </Link>
+      </div>
     </section>
   );
 }

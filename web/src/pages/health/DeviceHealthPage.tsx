@@ -7,6 +7,7 @@ import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
 import { ErrorLine } from "../../parts/ErrorText";
 import { PageHead } from "../../parts/PageHead";
+import { useNamedSection } from "../../parts/useNamedSection";
 import { Working } from "../../parts/Working";
 import { createAnswer } from "../../stores/answer";
 import { BatterySection } from "./BatterySection";
@@ -45,13 +46,16 @@ export default function DeviceHealthPage() {
     return listen("app://device-checked", () => void devices.fetch());
   }, [check, devices]);
 
+  const isThere = health !== null || error !== null;
+  useNamedSection(isThere);
+
   const button = (
     <button className="button" disabled={checking} onClick={() => check(true)}>
       {checking ? "Checking…" : "Run health check"}
     </button>
   );
   return (
-    <div className={health || error !== null ? "page" : "page late"}>
+    <div className={isThere ? "page" : "page late"}>
       <Standing health={health} error={error} button={button} />
       {health ? (
         <>

@@ -42,7 +42,7 @@ export function WebsiteCheck() {
   }
 
   return (
-    <section className="section">
+    <section className="section" id="website">
       <h2>Does a website show a warning?</h2>
       <div>
         <p className="about">

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { useStore } from "../../core/store";
 import { steadyScroll } from "../../parts/steadyScroll";
+import { useNamedSection } from "../../parts/useNamedSection";
 import { checkInWaves, checks } from "../../stores/performance";
 import { Backups } from "./Backups";
 import { Browsers } from "./Browsers";
@@ -22,6 +23,7 @@ export default function PerformancePage() {
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => steadyScroll(page.current!), []);
   useEffect(checkInWaves, []);
+  useNamedSection();
   const [analyzed, setAnalyzed] = useState<string | null>(null);
   const firstDrive = useStore(checks.drives, ({ value }) => value?.[0]?.drive ?? null);
 

@@ -3,6 +3,7 @@ import { errorText, invoke, listen } from "../../core/call";
 import type { QuickFix, QuickFixOutcome, ShortcutSetting } from "../../core/features/performance";
 import { useStore } from "../../core/store";
 import { ErrorLine, ErrorText } from "../../parts/ErrorText";
+import { Icon } from "../../parts/Icon";
 import { confirmation, type Question } from "../../stores/confirmation";
 import { QUICK_FIXES, quickFixRequest } from "../../stores/quickFixes";
 import { Shortcut } from "./Shortcut";
@@ -113,8 +114,17 @@ export function QuickFixes() {
   );
 }
 
+const SIGNS = { good: "check", plain: "info", warning: "warning" } as const;
+
 function Told({ result }: { result?: Result }) {
   if (!result) return null;
   if (typeof result === "string") return <ErrorText>{result}</ErrorText>;
-  return <small role="status">{result.message}</small>;
+  const { done, status, message } = result;
+  const look = done ? "good" : status === "sent" ? "plain" : "warning";
+  return (
+    <small className={`signed ${look}`} role="status">
+      <Icon name={SIGNS[look]} />
+      {message}
+    </small>
+  );
 }

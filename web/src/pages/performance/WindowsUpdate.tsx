@@ -20,7 +20,9 @@ export function WindowsUpdate() {
           <ul>
             <li className="row">
               <span>Status</span>
-              <span>{pending.length > 0 ? <span className="status warning">{status}</span> : status}</span>
+              <span>
+                <span className={`status ${status === UP_TO_DATE ? "good" : "warning"}`}>{status}</span>
+              </span>
             </li>
             <li className="row">
               <span>Last Checked</span>

@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from "react";
+import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
 import { account } from "../../stores/account";
@@ -25,6 +26,20 @@ export default function PrivacyPage() {
       )}
       <Watch watch={watch} />
       <PasswordCheck />
+      <WebsiteWarning />
     </div>
+  );
+}
+
+/** The way to a check that people look for here, and that no menu leads to. */
+function WebsiteWarning() {
+  return (
+    <section className="section control">
+      <h2>Does a website show a warning?</h2>
+      <p>See whether it is the website, this computer or the network, and what to do.</p>
+      <Link className="button small" to="/health#website">
+        Check a website
+      </Link>
+    </section>
   );
 }

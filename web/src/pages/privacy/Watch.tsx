@@ -57,12 +57,16 @@ function tellWait({ checked_at }: BreachStatus): string {
     : "Check now can be used once a day. It will be available again soon.";
 }
 
+/** Who supplies the breach data unless the service names somebody else. */
+const USUAL_SOURCE = { name: "Have I Been Pwned", url: "https://haveibeenpwned.com" };
+
 function tellWatch({ checked_at, source }: BreachStatus): string {
+  const { name, url } = source ?? USUAL_SOURCE;
   const sentences = [
     checked_at && `Last checked ${showDateAndTime(checked_at)}.`,
     "Checked again about every week; a new breach is emailed to you and shown here.",
     "These are breaches that were found and published, not a live search of the dark web.",
-    source && `Breach data: ${source.name} (${source.url.replace(/^https?:\/\/|\/$/g, "")}).`,
+    `Breach data: ${name} (${url.replace(/^https?:\/\/|\/$/g, "")}).`,
   ];
   return sentences.filter(Boolean).join(" ");
 }

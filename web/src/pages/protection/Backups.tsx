@@ -51,6 +51,7 @@ export function Backups() {
       <div>
         <ErrorText>{value && failure}</ErrorText>
         {value && <Place of={value.stats} />}
+        <p>Each press of "Back up" keeps one version. Later changes aren't kept by themselves.</p>
         <BackUpFile path={path} change={setPath} told={isListed ? null : told} />
         {value && (
           <LongList

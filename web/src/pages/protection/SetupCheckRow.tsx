@@ -4,14 +4,8 @@ import { ErrorText } from "../../parts/ErrorText";
 /** What became of a press on "Fix". */
 export type Fix = { state: "under way" } | { state: "done" | "refused"; text: string };
 
-const FIXABLE = [
-  "firewall",
-  "auto_updates",
-  "remote_desktop",
-  "guest_account",
-  "password_policy",
-  "temp_files",
-];
+/** The check whose finding the core can mend. */
+const FIXABLE = "temp_files";
 const STATUS = {
   Pass: { word: "Passed", tone: "" },
   Warning: { word: "Warning", tone: "warning" },
@@ -58,7 +52,7 @@ export function SetupCheckRow({ check, fix, fixed }: Props) {
       {passed ? (
         <span role="status">{done}</span>
       ) : (
-        FIXABLE.includes(id) && (
+        id === FIXABLE && (
           <button className="button small" aria-label={`Fix ${name}`} disabled={fixing} onClick={fix}>
             {fixing ? "Fixing..." : "Fix"}
           </button>

@@ -46,7 +46,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
     >
       {reviewable ? (
         <>
-          <button className="button small" disabled={deciding} onClick={decide(scan.quarantine)}>
+          <button className="button small" disabled={deciding} onClick={decide((id) => scan.quarantine([id]))}>
             Quarantine
           </button>
           {!known && (

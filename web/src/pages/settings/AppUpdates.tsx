@@ -23,6 +23,7 @@ export function AppUpdates() {
           <span>
             <strong>{title ?? purpose}</strong>
             {title && <small>{purpose}</small>}
+            {status?.blocked && <small className="concern">{status.blocked}</small>}
             {status?.not_installed && !installError && (
               <small className="concern">{status.not_installed}</small>
             )}
@@ -80,7 +81,7 @@ function howItStands({ status }: UpdatesState): string | null {
 
 /** The banner has the same step in colour. */
 function NextStep({ of: { status, installing } }: { of: UpdatesState }) {
-  switch (status?.phase) {
+  switch (status?.blocked ? "idle" : status?.phase) {
     case "available":
       return (
         <button className="button small" onClick={updates.download}>
@@ -88,7 +89,7 @@ function NextStep({ of: { status, installing } }: { of: UpdatesState }) {
         </button>
       );
     case "downloading":
-      return <DownloadProgress percent={status.progress ?? 0} />;
+      return <DownloadProgress percent={status?.progress ?? 0} />;
     case "ready":
       return (
         <button className="button small" disabled={installing} onClick={updates.install}>
@@ -100,8 +101,8 @@ function NextStep({ of: { status, installing } }: { of: UpdatesState }) {
     case "error":
     case "checking":
       return (
-        <button className="button small" disabled={status.phase === "checking"} onClick={updates.check}>
-          {status.phase === "checking" ? "Checking…" : "Check for updates"}
+        <button className="button small" disabled={status?.phase === "checking"} onClick={updates.check}>
+          {status?.phase === "checking" ? "Checking…" : "Check for updates"}
         </button>
       );
     default:

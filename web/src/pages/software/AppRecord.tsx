@@ -33,14 +33,18 @@ export function AppRecord({ app, state, actions }: Props) {
 
 /** A program that nothing is to be done about, or that is ignored. */
 export function SettledApp({ app, state, actions }: Props) {
+  const { label, tone } = STATUS[app.status];
   const about = [tellOwner(app), tellVersions(app)].filter(Boolean).join(" · ");
+  const request = requestOf(app, state);
   return (
     <div className="setting">
       <span>
         <strong>{showName(app.name)}</strong>
         <small>{about}</small>
         {app.ignored && app.advisory && <small>{tellAdvisory(app.advisory)}</small>}
+        {request && <Told request={request} />}
       </span>
+      <span className={`severity ${tone}`}>{label}</span>
       <Actions app={app} state={state} actions={actions} />
     </div>
   );

@@ -73,7 +73,7 @@ function HowItStands({ of: { status, releasesError } }: { of: UpdatesState }) {
 /** The banner has the same step in colour. */
 function NextStep({ of: { status, installing } }: { of: UpdatesState }) {
   const phase = status?.phase;
-  if (phase === "available" && status?.available) {
+  if (phase === "available" && status?.available && !status.blocked) {
     return (
       <button className="button" onClick={updates.download}>
         Update to {status.available.version}

@@ -134,22 +134,9 @@ const readings: DeviceHealth = {
 const nothing: ConnectedDevices = {
   now: {
     checked_at: hoursAgo(0),
-    usb_drives: {
-      ...notChecked,
-      summary: "This computer did not say which USB drives are plugged in",
-      drives: [],
-      usb_guard: true,
-    },
-    audio: {
-      ...notChecked,
-      summary: "This computer did not say which sound devices there are",
-      devices: [],
-    },
-    displays: {
-      ...notChecked,
-      summary: "This computer did not say which displays are connected",
-      displays: [],
-    },
+    usb_drives: { ...notChecked, drives: [], usb_guard: true },
+    audio: { ...notChecked, devices: [] },
+    displays: { ...notChecked, displays: [] },
   },
   arrivals: [],
   watching: false,

@@ -7,7 +7,8 @@ import type {
 import { asked, hoursAgo, many } from "../asked";
 
 /** &update=idle, checking, available, downloading, ready or error. With &cut the last download failed, with &notinstalled
- * the last install did. &updated shows what is new after one (&updated=notes: kept from before it). */
+ * the last install did, with &blocked another account has to update. &updated shows what is new after one
+ * (&updated=notes: kept from before it). */
 const phase = (asked.get("update") ?? "up_to_date") as UpdatePhase;
 const isOffered = ["available", "downloading", "ready"].includes(phase);
 
@@ -32,6 +33,9 @@ const status: UpdateStatus = {
       : asked.has("cut")
         ? "The update did not download or did not verify, so nothing was installed. Try again in a few minutes. Reference QV-1A2B3C."
         : null,
+  blocked: asked.has("blocked")
+    ? "This account may not change Quelvane's program. The account anna can update it."
+    : null,
   not_installed: asked.has("notinstalled")
     ? "Version 0.4.17 did not install the last time it was tried. Try again from here. If it still does not install, write to support@quelvane.invalid. Reference QV-4D5E6F."
     : null,

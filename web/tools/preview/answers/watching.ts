@@ -15,7 +15,10 @@ const own: Watcher = {
   verdict: "safe",
   title: "Quelvane (this app)",
   detail: "Signed in, not in a company",
-  can: "Checks files by their fingerprints (hashes) with Quelvane's threat database, never the files themselves.",
+  can:
+    "Checks files by their fingerprints (hashes) with Quelvane's threat database, never the files themselves. It sends " +
+    "the problems it meets, never a file's name or contents, a person's name or an email address. Signed in, it checks " +
+    "in with this computer's name, system version and app version.",
   why: "Everything it shares is listed here and in Settings → Organisation.",
   known: false,
 };

@@ -18,7 +18,7 @@ const verdicts: Record<string, (site: string) => Found> = {
       `If you know the owner, tell them: “the certificate of ${site} ended on 03-Mar-2025.”`,
     ],
     facts: [
-      ["Certificate here", "made by Let's Encrypt (R11), until 03-Mar-2025; not trusted"],
+      ["Certificate here", "made by “Let's Encrypt” (“R11”), until 03-Mar-2025; not trusted"],
       ["At our server", "the same one"],
       ["Its address here", "203.0.113.10"],
       clock,
@@ -39,7 +39,7 @@ const verdicts: Record<string, (site: string) => Found> = {
         "what the browser did not like. Send it to our support with this result.",
     ],
     facts: [
-      ["Certificate here", "made by Let's Encrypt (R11), until 03-Mar-2027; trusted"],
+      ["Certificate here", "made by “Let's Encrypt” (“R11”), until 03-Mar-2027; trusted"],
       ["At our server", "the same one"],
       ["Its address here", "203.0.113.10"],
       clock,
@@ -67,13 +67,10 @@ const verdicts: Record<string, (site: string) => Found> = {
     why:
       "It came with other software, and shows every website with a certificate of its own, made by “Superfish, " +
       "Inc.”. Since 2015 it is known that others can use it to pass for any website on this computer.",
-    steps: [
-      "Do not go on past the warning, and type no password there.",
-      "Uninstall it, take its certificate out on the page What's Watching, and run a full scan.",
-    ],
+    steps: ["Do not go on past the warning, and type no password there.", "Uninstall it, and run a full scan."],
     facts: [
-      ["Certificate here", "made by Superfish, Inc., until 07-May-2034; not trusted"],
-      ["At our server", "another one, made by Let's Encrypt, until 03-Mar-2027; good"],
+      ["Certificate here", "made by “Superfish, Inc.”, until 07-May-2034; not trusted"],
+      ["At our server", "another one, made by “Let's Encrypt”, until 03-Mar-2027; good"],
       ["Its address here", "203.0.113.10"],
       clock,
     ],

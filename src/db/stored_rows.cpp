@@ -1,0 +1,116 @@
+#include "db/stored_rows.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+
+namespace db {
+
+namespace {
+
+constexpr char kLeafOfTable = 0x0d;
+
+/// Takes what it reads off the front of the bytes; nothing once they don't suffice.
+std::optional<std::string_view> take(std::string_view& bytes, uint64_t size) {
+  if (size > bytes.size()) return std::nullopt;
+  const std::string_view taken = bytes.substr(0, static_cast<std::size_t>(size));
+  bytes.remove_prefix(taken.size());
+  return taken;
+}
+
+/// Seven bits a byte while the eighth is set, but all eight of a ninth one.
+std::optional<uint64_t> take_number(std::string_view& bytes) {
+  uint64_t number = 0;
+  for (int count = 1; count <= 9; ++count) {
+    const auto next = take(bytes, 1);
+    if (!next) return std::nullopt;
+    const auto byte = static_cast<unsigned char>(next->front());
+    if (count == 9) return number << 8 | byte;
+    number = number << 7 | (byte & 0x7f);
+    if (byte < 0x80) return number;
+  }
+  return std::nullopt;
+}
+
+int64_t signed_number(std::string_view bytes) {
+  const auto unused = static_cast<int>(8 * (8 - bytes.size()));
+  return static_cast<int64_t>(big_endian(bytes) << unused) >> unused;
+}
+
+/// What has no room on its row's page goes on in a chain of others.
+std::optional<std::string> take_content(std::string_view cell, uint64_t size, const StoredPages& pages) {
+  if (size > uint64_t{pages.count()} * pages.size()) return std::nullopt;
+  const uint64_t room = pages.size(), most = room - 35;
+  const uint64_t least = (room - 12) * 32 / 255 - 23;
+  const uint64_t fitting = least + (size - least) % (room - 4);
+  const auto here = take(cell, size <= most ? size : fitting <= most ? fitting : least);
+  if (!here) return std::nullopt;
+  std::string content(*here);
+  std::string page(cell.substr(0, 4));
+  while (content.size() < size) {
+    page = pages.page(static_cast<uint32_t>(big_endian(std::string_view(page).substr(0, 4))));
+    if (page.empty()) return std::nullopt;
+    content += std::string_view(page).substr(4, static_cast<std::size_t>(size - content.size()));
+  }
+  return content;
+}
+
+std::optional<AnyValue> take_value(std::string_view& body, uint64_t type) {
+  constexpr int kSizes[] = {0, 1, 2, 3, 4, 6, 8, 8, 0, 0};
+  if (type == 10 || type == 11) return std::nullopt;
+  const auto bytes = take(body, type < 12 ? kSizes[type] : (type - 12) / 2);
+  if (!bytes) return std::nullopt;
+  if (type >= 1 && type <= 6) return signed_number(*bytes);
+  if (type == 8 || type == 9) return static_cast<int64_t>(type - 8);
+  if (type > 12 && type % 2 == 1) return std::string(*bytes);
+  return nullptr;
+}
+
+/// First the types of all values, then the values.
+std::optional<std::vector<AnyValue>> values_in(std::string_view content) {
+  std::string_view body = content;
+  const auto size_of_types = take_number(body);
+  if (!size_of_types || *size_of_types > content.size()) return std::nullopt;
+  std::string_view types = content.substr(0, static_cast<std::size_t>(*size_of_types));
+  body = content.substr(types.size());
+  take_number(types);
+  std::vector<AnyValue> values;
+  while (!types.empty()) {
+    const auto type = take_number(types);
+    auto value = type ? take_value(body, *type) : std::nullopt;
+    if (!value) return std::nullopt;
+    values.push_back(*std::move(value));
+  }
+  return values;
+}
+
+std::optional<StoredRow> row_in(std::string_view cell, const StoredPages& pages) {
+  const auto size = take_number(cell);
+  const auto number = size ? take_number(cell) : std::nullopt;
+  const auto content = number ? take_content(cell, *size, pages) : std::nullopt;
+  auto values = content ? values_in(*content) : std::nullopt;
+  if (!values) return std::nullopt;
+  return StoredRow{static_cast<int64_t>(*number), *std::move(values)};
+}
+
+}  // namespace
+
+std::vector<StoredRow> rows_on(const StoredPages& pages, uint32_t page) {
+  const std::string whole = pages.page(page);
+  std::string_view head = whole;
+  if (page == 1) take(head, 100);  // the file's own head
+  std::vector<StoredRow> rows;
+  if (!head.starts_with(kLeafOfTable)) return rows;
+  const uint64_t count = big_endian(head.substr(3, 2));
+  take(head, 8);
+  for (uint64_t i = 0; i < count; ++i) {
+    const auto place = take(head, 2);
+    if (!place) break;
+    std::string_view cell = whole;
+    if (!take(cell, big_endian(*place))) continue;
+    if (auto row = row_in(cell, pages)) rows.push_back(*std::move(row));
+  }
+  return rows;
+}
+
+}  // namespace db

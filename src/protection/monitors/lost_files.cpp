@@ -1,0 +1,92 @@
+#include "protection/monitors/lost_files.h"
+
+#include <algorithm>
+
+#include "protection/monitors/ransomware_names.h"
+
+namespace monitors {
+
+void LostFiles::changed(const std::string& folder, Moment now) {
+  Folder& known = folders_[folder];
+  if (has_paused(known, now)) known = {.since = now, .documents_before = lost_of(known).documents};
+  known.changed_at = now;
+}
+
+void LostFiles::came(const std::string& folder, const std::string& kind) {
+  const auto known = folders_.find(folder);
+  if (known != folders_.end()) count(known->second, kind, 1);
+}
+
+void LostFiles::went(const std::string& folder, const std::string& kind, Moment now) {
+  constexpr std::size_t kMostFolders = 10'000;
+  auto known = folders_.find(folder);
+  if (known == folders_.end()) {
+    if (folders_.size() >= kMostFolders) return;
+    known = folders_.emplace(folder, Folder{.since = now}).first;
+  }
+  count(known->second, kind, -1);
+}
+
+void LostFiles::count(Folder& folder, const std::string& kind, int change) {
+  constexpr std::size_t kMostKinds = 1000;
+  auto known = folder.kinds.find(kind);
+  if (known == folder.kinds.end()) {
+    const bool is_document = is_document_or_text(kind);
+    if (!is_document && folder.kinds.size() >= kMostKinds) return;
+    known = folder.kinds.emplace(kind, Kind{is_document}).first;
+  }
+  Kind& counted = known->second;
+  counted.now += change;
+  if (counted.is_document) counted.most = std::max(counted.most, counted.now);
+}
+
+/// Somebody may unpack files into very many folders.
+void LostFiles::drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted) {
+  constexpr std::chrono::minutes kSameWork{2};
+  std::erase_if(folders_, [&](const auto& folder) {
+    const auto& [name, counted] = folder;
+    const Lost lost = lost_of(counted);
+    const bool has_lost_none = lost.documents + lost.documents_before == 0;
+    const bool is_old = now - counted.since >= kSameWork || (has_lost_none && has_paused(counted, now));
+    return is_old && !wanted(name);
+  });
+}
+
+bool LostFiles::has_paused(const Folder& folder, Moment now) {
+  constexpr std::chrono::seconds kPause{10};
+  return !folder.changed_at || now - *folder.changed_at >= kPause;
+}
+
+LostFiles::Lost LostFiles::lost_of(const Folder& folder) {
+  Lost lost{.documents_before = folder.documents_before};
+  for (const auto& [name, kind] : folder.kinds) {
+    const std::size_t missing = std::max(0, kind.most - kind.now);
+    lost.all += missing;
+    if (kind.is_document) lost.documents += missing;
+  }
+  return lost;
+}
+
+LostFiles::Lost LostFiles::lost_in(const std::string& folder) const {
+  const auto known = folders_.find(folder);
+  return known == folders_.end() ? Lost() : lost_of(known->second);
+}
+
+std::size_t LostFiles::documents_above(std::filesystem::path folder) const {
+  std::size_t lost = 0;
+  while (folder != folder.root_path()) {
+    folder = folder.parent_path();
+    const Lost here = lost_in(folder);
+    lost += here.documents + here.documents_before;
+  }
+  return lost;
+}
+
+std::size_t LostFiles::more_of(const std::string& folder, const std::string& kind) const {
+  const auto known = folders_.find(folder);
+  if (known == folders_.end()) return 0;
+  const auto counted = known->second.kinds.find(kind);
+  return counted == known->second.kinds.end() ? 0 : std::max(0, counted->second.now);
+}
+
+}  // namespace monitors
