@@ -195,6 +195,9 @@ std::optional<CURLcode> carry_out(CURLM* line, const std::stop_token& first, con
 Failure::Kind kind_of(CURLcode code) {
   if (code == CURLE_PEER_FAILED_VERIFICATION) return Failure::Kind::CertificateRefused;
   if (code == CURLE_OPERATION_TIMEDOUT) return Failure::Kind::TimedOut;
+  const bool was_found = code != CURLE_COULDNT_CONNECT && code != CURLE_COULDNT_RESOLVE_HOST &&
+                         code != CURLE_COULDNT_RESOLVE_PROXY;
+  if (!was_found) return Failure::Kind::NoConnection;
   return Failure::Kind::Unreached;
 }
 

@@ -72,7 +72,8 @@ struct Answer {
 
 /// Why there is no answer, not even a status.
 struct Failure {
-  enum class Kind { CertificateRefused, TimedOut, Stopped, NoService, Unreached };
+  /// NoConnection is for a server that was not even found; one that broke off counts as Unreached.
+  enum class Kind { CertificateRefused, TimedOut, Stopped, NoService, NoConnection, Unreached };
   Kind kind = Kind::Unreached;
   /// For logs and technical messages.
   std::string reason;

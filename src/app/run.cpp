@@ -11,6 +11,7 @@
 #include "base/unstoppable.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
+#include "platform/memory.h"
 #include "platform/program.h"
 #include "platform/single_instance.h"
 #include "protection_service/terminal.h"
@@ -80,6 +81,7 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
 }  // namespace
 
 int run(Parts parts) {
+  platform::give_back_large_blocks();
   const auto& arguments = platform::arguments();
   if (update_service::run_if_asked(arguments)) return 0;
   if (const auto status = protection_service::run_if_asked(arguments, *parts.reach_service({})))

@@ -185,9 +185,7 @@ class Database {
   Result<std::string> begin_scan(std::string_view scan_type, std::string_view started_at);
   /// A row that is missing is written anew.
   Result<> finish_scan(std::string_view id, const types::ScanResult& result, std::string_view status);
-  /// The new row's id.
-  Result<std::string> insert_scan_as(const types::ScanResult& result, std::string_view status);
-  Result<> remove_scan(std::string_view id);
+  Result<> insert_scan_as(const types::ScanResult& result, std::string_view status);
   /// Marks scans that ended with the program as stopped, and returns how many there were.
   Result<uint64_t> close_unfinished_scans();
   /// Newest first, without re-checks.

@@ -68,15 +68,8 @@ Result<> Database::finish_scan(std::string_view id, const types::ScanResult& res
   return changed > 0 ? Result<>() : insert_scan(*writer, ids::uuid(), result, status);
 }
 
-Result<std::string> Database::insert_scan_as(const types::ScanResult& result, std::string_view status) {
-  std::string id = ids::uuid();
-  TRY(insert_scan(*TRY(conn()), id, result, status));
-  return id;
-}
-
-Result<> Database::remove_scan(std::string_view id) {
-  TRY(TRY(conn())->change("DELETE FROM scan_history WHERE id = ?1", id));
-  return {};
+Result<> Database::insert_scan_as(const types::ScanResult& result, std::string_view status) {
+  return insert_scan(*TRY(conn()), ids::uuid(), result, status);
 }
 
 Result<uint64_t> Database::close_unfinished_scans() {

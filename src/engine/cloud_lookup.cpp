@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "api/plain.h"
-#include "base/logging.h"
 #include "base/text.h"
 
 namespace engine {
@@ -21,6 +20,34 @@ struct HealthResponse {
   std::optional<ThreatDatabase> signatures;
   static constexpr auto fields = record::fields(record::field("signatures", &HealthResponse::signatures));
 };
+
+using Results = std::vector<ThreatLookupResult>;
+
+api::http::Outcome ask(const api::ApiClient& client, std::vector<std::string> hashes, std::stop_token stop) {
+  api::http::Request request =
+      client.post("/api/v1/desktop/threat/lookup", HashLookupRequest{std::move(hashes)});
+  request.stop = std::move(stop);
+  return client.send(request.with_bearer(client.get_token()));
+}
+
+Result<Results> read(api::http::Outcome outcome) {
+  return api::plain::parsed<Results>(
+      TRY(api::plain::accepted(std::move(outcome), "Hash lookup failed", api::plain::Reader::Log)));
+}
+
+bool is_silent(const api::http::Outcome& outcome) {
+  const auto* failure = std::get_if<api::http::Failure>(&outcome);
+  return failure != nullptr && failure->kind != api::http::Failure::Kind::Unreached;
+}
+
+std::optional<std::chrono::seconds> wanted_pause(const api::http::Outcome& outcome) {
+  constexpr uint64_t kLongest = 24 * 60 * 60;
+  const auto* answer = std::get_if<api::http::Answer>(&outcome);
+  const auto named = answer != nullptr ? answer->header("Retry-After") : std::nullopt;
+  const auto seconds = named ? text::parse_count(*named) : std::nullopt;
+  if (!seconds) return std::nullopt;
+  return std::chrono::seconds(std::min(*seconds, kLongest));
+}
 
 }  // namespace
 
@@ -40,29 +67,29 @@ const ThreatLookupResult* CloudDetections::get(std::string_view digest) const {
 Result<std::vector<ThreatLookupResult>> lookup_hashes(const api::ApiClient& client,
                                                       const std::vector<std::string>& hashes,
                                                       std::stop_token stop) {
-  using Results = std::vector<ThreatLookupResult>;
   if (hashes.empty()) return Results();
-  api::http::Request request = client.post("/api/v1/desktop/threat/lookup", HashLookupRequest{hashes});
-  request.stop = std::move(stop);
-  return api::plain::parsed<Results>(TRY(api::plain::accepted(
-      client.send(request.with_bearer(client.get_token())), "Hash lookup failed", api::plain::Reader::Log)));
+  return read(ask(client, hashes, std::move(stop)));
 }
 
-Result<CloudDetections> lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
-                                        std::stop_token stop) {
-  std::vector<ThreatLookupResult> all;
+CloudAnswer lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
+                            std::stop_token stop) {
+  Results all;
   for (auto batch = hashes.begin(); batch != hashes.end();) {
     const auto end = batch + std::min<std::ptrdiff_t>(hashes.end() - batch, kMostDigests);
-    auto results = lookup_hashes(client, {batch, end}, stop);
+    api::http::Outcome outcome = ask(client, {batch, end}, stop);
+    const bool is_silence = is_silent(outcome);
+    const auto pause = wanted_pause(outcome);
+    auto results = read(std::move(outcome));
     if (!results.ok()) {
-      if (!api::plain::was_stopped(results.error()))
-        logging::warn("Cloud hash lookup failed: {}", results.error().message);
-      return results.error();
+      CloudAnswer failed(results.error());
+      failed.is_silence = is_silence;
+      failed.pause = pause;
+      return failed;
     }
     std::move(results->begin(), results->end(), std::back_inserter(all));
     batch = end;
   }
-  return CloudDetections(std::move(all));
+  return Result(CloudDetections(std::move(all)));
 }
 
 Result<ThreatDatabase> threat_database(const api::ApiClient& client) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <unordered_map>
 
@@ -45,15 +46,25 @@ Result<std::vector<ThreatLookupResult>> lookup_hashes(const api::ApiClient& clie
                                                       const std::vector<std::string>& hashes,
                                                       std::stop_token stop = {});
 
+/// What came of one question to the service.
+struct CloudAnswer {
+  CloudAnswer(Result<CloudDetections> given) : detections(std::move(given)) {}
+
+  Result<CloudDetections> detections;
+  /// Of a failure: whether nobody answered at all, as without a connection.
+  bool is_silence = false;
+  /// Of a failure: how long the service wants to be left in peace, where it says so.
+  std::optional<std::chrono::milliseconds> pause = {};
+};
+
 /// Asks about any number of digests, 500 at a time, and waits for each answer: up to 30 seconds when the
 /// service is silent, or until `stop` is requested. The first failure ends it, and then nothing is known of
 /// any digest.
-Result<CloudDetections> lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
-                                        std::stop_token stop = {});
+CloudAnswer lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
+                            std::stop_token stop = {});
 
 /// What scans and monitors ask the service with, as lookup_blocking() does; a test gives them something else.
-using CloudLookup =
-    std::function<Result<CloudDetections>(const std::vector<std::string>& digests, std::stop_token stop)>;
+using CloudLookup = std::function<CloudAnswer(const std::vector<std::string>& digests, std::stop_token stop)>;
 
 /// The service's own threat database.
 struct ThreatDatabase {

@@ -1,7 +1,6 @@
 #include "engine/cloud_questions.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/logging.h"
 #include "db/threat_log.h"
@@ -16,7 +15,14 @@ using namespace std::chrono_literals;
 constexpr std::size_t kQuestionsAtOnce = 250;
 constexpr int kRequestsAtOnce = 4;
 /// Some 30 MiB.
-constexpr std::size_t kMostUnanswered = 100'000;
+constexpr std::size_t kMostOpen = 100'000;
+
+/// Without what lies in archives.
+template <class Questions>
+uint64_t files_in(const Questions& questions) {
+  return static_cast<uint64_t>(
+      std::ranges::count_if(questions, [](const auto& question) { return !question.archive_sha256; }));
+}
 
 }  // namespace
 
@@ -32,14 +38,14 @@ Rechecks::Rechecks(const std::vector<db::ThreatLogEntry>& open_findings) {
   for (const db::ThreatLogEntry& finding : open_findings) earlier_.emplace(finding.path, State::NotMet);
 }
 
-void Rechecks::found_clean(const std::filesystem::path& file) { note(file, State::Clean); }
+void Rechecks::found_clean(const std::string& file) { note(file, State::Clean); }
 
-void Rechecks::found_settled(const std::filesystem::path& file) { note(file, State::Settled); }
+void Rechecks::found_settled(const std::string& file) { note(file, State::Settled); }
 
-void Rechecks::keep_open(const std::filesystem::path& file) { note(file, State::StaysOpen); }
+void Rechecks::keep_open(const std::string& file) { note(file, State::StaysOpen); }
 
-void Rechecks::note(const std::filesystem::path& file, State state) {
-  const auto earlier = earlier_.find(file.native());
+void Rechecks::note(const std::string& file, State state) {
+  const auto earlier = earlier_.find(file);
   if (earlier != earlier_.end()) earlier->second = std::max(earlier->second, state);
 }
 
@@ -51,26 +57,42 @@ std::vector<std::string> Rechecks::those(State wanted) const {
   return paths;
 }
 
-void CloudQuestions::add(const ScannedFile& clean) {
+CloudQuestions::~CloudQuestions() {
+  const std::lock_guard lock(mutex_);
+  waiting_.clear();
+  requests_.request_stop();
+  changed_.notify_all();
+}
+
+void CloudQuestions::add(const ScannedFile& clean, const std::stop_token& stop) {
   const FileScanResult& result = clean.result;
   for (const hasher::FileHashes& entry : result.archive_entries) {
-    asking_.push_back({clean.path, entry, result.hashes->sha256, result.fully_examined, result.looked_at});
+    note({clean.path.native(), entry, result.hashes->sha256, result.fully_examined, result.looked_at});
   }
-  asking_.push_back({clean.path, *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
+  note({clean.path.native(), *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
+  if (!asking_.empty()) return;  // none was sent, so there are no more open ones than before
+  while (is_full() && wait_for_answers(stop)) {
+  }
+  if (is_full() && !stop.stop_requested()) give_up();
+}
+
+void CloudQuestions::note(Asking question) {
+  asking_.push_back(std::move(question));
   if (asking_.size() >= kQuestionsAtOnce) send();
 }
 
 void CloudQuestions::send() {
-  std::vector<Asking> questions = std::exchange(asking_, {});
-  if (questions.empty()) return;
+  Request request = {std::exchange(asking_, {})};
+  if (request.questions.empty()) return;
   {
     const std::lock_guard lock(mutex_);
-    if (unanswered_ >= kMostUnanswered) {
-      answered_.push_back({std::move(questions), error::scan("the service answers too slowly")});
-      return;
+    open_ += request.questions.size();
+    files_open_ += files_in(request.questions);
+    if (clock_.now() < silent_until_) {
+      return close(std::move(request.questions), error::scan("the service did not answer a while ago"));
     }
-    unanswered_ += questions.size();
-    waiting_.push_back(std::move(questions));
+    waiting_.push_back(std::move(request));
+    changed_.notify_all();
     if (askers_ == kRequestsAtOnce) return;
     ++askers_;
   }
@@ -79,42 +101,82 @@ void CloudQuestions::send() {
   --askers_;  // another one asks these too
 }
 
+bool CloudQuestions::is_full() {
+  const std::lock_guard lock(mutex_);
+  return open_ >= kMostOpen;
+}
+
 /// On a thread of its own.
 void CloudQuestions::ask_waiting() {
   std::unique_lock lock(mutex_);
-  while (!waiting_.empty() && !threads_.stopping().stop_requested()) {
-    std::vector<Asking> questions = std::move(waiting_.front());
-    waiting_.pop_front();
+  while (!waiting_.empty()) {
+    const auto next = std::ranges::min_element(waiting_, {}, &Request::due);
+    if (const Moment due = next->due; due > Moment::clock::now()) {
+      changed_.wait_until(lock, due);
+      continue;
+    }
+    Request request = std::move(*next);
+    waiting_.erase(next);
+    if (request.refused > 0) ++heard_;  // the pause that it asked for was no silence
+    const uint64_t heard_before = heard_;
+    const std::stop_token stop = requests_.get_token();
     lock.unlock();
-    Result<CloudDetections> answer = ask(questions);
+    CloudAnswer answer = ask(request.questions, stop);
     lock.lock();
-    unanswered_ -= questions.size();
-    answered_.push_back({std::move(questions), std::move(answer)});
+    if (stop.stop_requested()) close(std::move(request.questions), std::move(answer.detections));
+    else take_answer(std::move(request), std::move(answer), heard_before);
+    changed_.notify_all();
   }
   --askers_;
-  all_answered_.notify_all();
 }
 
-Result<CloudDetections> CloudQuestions::ask(const std::vector<Asking>& questions) {
-  {
-    const std::lock_guard lock(mutex_);
-    if (clock_.now() < silent_until_) return error::scan("the service did not answer a while ago");
-  }
+CloudAnswer CloudQuestions::ask(const std::vector<Asking>& questions, std::stop_token stop) const {
   std::vector<std::string> digests;
   digests.reserve(questions.size() * 2);
   for (const Asking& question : questions) {
     digests.push_back(question.hashes.md5);
     digests.push_back(question.hashes.sha256);
   }
-  Result<CloudDetections> answer = lookup_(digests, threads_.stopping());
-  const std::lock_guard lock(mutex_);
-  if (answer.ok()) {
+  return lookup_(digests, std::move(stop));
+}
+
+void CloudQuestions::take_answer(Request request, CloudAnswer answer, uint64_t heard_before) {
+  constexpr int kMostRefused = 5;
+  constexpr int kMostRefusedInARow = 10;
+  if (!answer.is_silence) ++heard_;
+  if (answer.detections.ok()) {
+    refused_in_a_row_ = 0;
     next_silence_ = 60s;
-  } else if (clock_.now() >= silent_until_) {  // else another request that failed beside this one was counted
+    return close(std::move(request.questions), std::move(answer.detections));
+  }
+  // One connection may fail while the others work.
+  const bool is_silent = heard_ == heard_before;
+  if (is_silent || ++refused_in_a_row_ >= kMostRefusedInARow) {
+    fall_silent(answer.detections.error().message);
+  } else if (request.refused < kMostRefused) {
+    ++request.refused;
+    request.due = Moment::clock::now() + answer.pause.value_or(1s);
+    waiting_.push_back(std::move(request));
+    return;
+  }
+  close(std::move(request.questions), std::move(answer.detections));
+}
+
+void CloudQuestions::fall_silent(std::string_view why) {
+  refused_in_a_row_ = 0;
+  if (clock_.now() >= silent_until_) {  // else another request that failed beside this one was counted
     silent_until_ = clock_.now() + next_silence_;
     next_silence_ = std::min(next_silence_ * 2, std::chrono::seconds(10min));
   }
-  return answer;
+  for (Request& request : std::exchange(waiting_, {})) {
+    close(std::move(request.questions), error::scan(std::string(why)));
+  }
+}
+
+void CloudQuestions::close(std::vector<Asking> questions, Result<CloudDetections> answer) {
+  open_ -= questions.size();
+  files_open_ -= files_in(questions);
+  answered_.push_back({std::move(questions), std::move(answer)});
 }
 
 std::vector<types::Detection> CloudQuestions::detections() {
@@ -128,20 +190,38 @@ std::vector<types::Detection> CloudQuestions::detections() {
   return detections;
 }
 
-std::vector<types::Detection> CloudQuestions::last_detections(std::chrono::nanoseconds longest,
-                                                              std::stop_token stop) {
-  send();
+bool CloudQuestions::wait_for_answers(const std::stop_token& stop) {
   std::unique_lock lock(mutex_);
-  if (!all_answered_.wait_for(lock, stop, longest, [&] { return unanswered_ == 0; })) {
-    lock.unlock();
-    threads_.stop();
-    lock.lock();
-    std::vector<Asking> rest;
-    for (auto& questions : waiting_) std::ranges::move(questions, std::back_inserter(rest));
-    waiting_.clear();
-    answered_.push_back({std::move(rest), error::scan("the service answers too slowly")});
-  }
-  lock.unlock();
+  if (std::exchange(last_heard_, heard_) != heard_) silence_ = {};
+  const auto longest = std::min(patience_.in_silence - silence_, patience_.altogether);
+  const auto begun = Moment::clock::now();
+  const bool has_heard =
+      changed_.wait_for(lock, stop, longest, [&] { return heard_ != last_heard_ || open_ == 0; });
+  const auto waited = Moment::clock::now() - begun;
+  silence_ += waited;
+  patience_.altogether -= waited;
+  return has_heard && open_ > 0;
+}
+
+uint64_t CloudQuestions::files_left() {
+  send();
+  const std::lock_guard lock(mutex_);
+  return files_open_;
+}
+
+/// Requests that are under way end soon.
+void CloudQuestions::give_up() {
+  const std::lock_guard lock(mutex_);
+  if (open_ == 0) return;
+  std::exchange(requests_, {}).request_stop();
+  fall_silent("the service answers too slowly");
+  changed_.notify_all();
+}
+
+std::vector<types::Detection> CloudQuestions::last_detections() {
+  send();
+  give_up();
+  threads_.stop();
   auto last = detections();
   // Once a scan: without the service every request fails, and thousands of lines would push out all others.
   if (unchecked_ > 0) {
@@ -154,10 +234,8 @@ std::vector<types::Detection> CloudQuestions::last_detections(std::chrono::nanos
 void CloudQuestions::learn(const Answered& answered, std::vector<types::Detection>& detections) {
   const auto& [questions, answer] = answered;
   if (!answer.ok()) {
-    const auto files =
-        std::ranges::count_if(questions, [](const Asking& question) { return !question.archive_sha256; });
     if (unchecked_ == 0) why_unchecked_ = answer.error().message;
-    unchecked_ += static_cast<uint64_t>(files);
+    unchecked_ += files_in(questions);
     for (const Asking& question : questions) rechecks_.keep_open(question.path);
     return;
   }
@@ -167,7 +245,7 @@ void CloudQuestions::learn(const Answered& answered, std::vector<types::Detectio
     if (known == nullptr && question.fully_examined) rechecks_.found_clean(question.path);
     if (known == nullptr) continue;
     rechecks_.keep_open(question.path);
-    if (!flagged_.insert(question.path.native()).second) continue;
+    if (!flagged_.insert(question.path).second) continue;
     detections.push_back({cloud_threat(question.path, *known, types::Verdict::Suspicious, question.looked_at),
                           question.archive_sha256.value_or(question.hashes.sha256), question.path});
   }

@@ -30,10 +30,10 @@ class Rechecks {
  public:
   explicit Rechecks(const std::vector<db::ThreatLogEntry>& open_findings);
 
-  void found_clean(const std::filesystem::path& file);
-  void found_settled(const std::filesystem::path& file);
+  void found_clean(const std::string& file);
+  void found_settled(const std::string& file);
   /// For good, whatever is said of the file later.
-  void keep_open(const std::filesystem::path& file);
+  void keep_open(const std::string& file);
   /// As the threat log writes their paths.
   std::vector<std::string> cleared() const { return those(State::Clean); }
   std::vector<std::string> allowed() const { return those(State::Settled); }
@@ -41,7 +41,7 @@ class Rechecks {
  private:
   enum class State { NotMet, Clean, Settled, StaysOpen };
 
-  void note(const std::filesystem::path& file, State state);
+  void note(const std::string& file, State state);
   std::vector<std::string> those(State state) const;
 
   std::unordered_map<std::string, State> earlier_;
@@ -51,51 +51,88 @@ class Rechecks {
 types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLookupResult& known,
                                types::Verdict verdict, times::Time looked_at);
 
+/// How long a scan lets the cloud service hold it up.
+struct CloudPatience {
+  /// While nothing comes from it.
+  std::chrono::nanoseconds in_silence = std::chrono::seconds(10);
+  /// In all, however it answers: nobody may watch the scan.
+  std::chrono::nanoseconds altogether = std::chrono::hours(1);
+};
+
 /// What one scan asks the cloud service about the files that it found clean, beside the scan and a few
-/// requests at once. All calls come from the scan's thread.
+/// requests at once. What the service refuses is asked again later, up to five times. One that is silent, or
+/// refuses everything, is left in peace for longer and longer, and nothing is learned of what is open then.
+/// All calls come from the scan's thread.
 class CloudQuestions {
  public:
   /// What these refer to outlives this.
-  CloudQuestions(CloudLookup lookup, Rechecks& rechecks, const Clock& clock = system_clock())
-      : lookup_(std::move(lookup)), rechecks_(rechecks), clock_(clock) {}
+  CloudQuestions(CloudLookup lookup, Rechecks& rechecks, const Clock& clock = system_clock(),
+                 CloudPatience patience = {})
+      : lookup_(std::move(lookup)), rechecks_(rechecks), clock_(clock), patience_(patience) {}
+  ~CloudQuestions();
 
-  /// Notes a question for everything in the archive, then one for the file itself. Never waits.
-  void add(const ScannedFile& clean);
+  /// Notes a question for everything in the archive, then one for the file itself. While too many are open,
+  /// it waits for answers until `stop` is requested.
+  void add(const ScannedFile& clean, const std::stop_token& stop);
 
   /// What the answers since the last call tell: a detection for each file that the service knows, one a scan.
-  /// After a silent service nothing is asked for a while.
   std::vector<types::Detection> detections();
-  /// The same once everything is answered. It waits no longer than `longest`, or until `stop` is requested;
-  /// nothing is learned from what is unanswered then, and nothing more can be asked.
-  std::vector<types::Detection> last_detections(std::chrono::nanoseconds longest, std::stop_token stop);
+
+  /// After the last file: how many are not answered yet.
+  uint64_t files_left();
+  /// Waits for the next answers; false once there is nothing more to wait for, or `stop` is requested.
+  bool wait_for_answers(const std::stop_token& stop);
+  /// Ends the asking: nothing is learned of what is open.
+  std::vector<types::Detection> last_detections();
 
   /// Files about which nothing could be learned.
   uint64_t unchecked() const { return unchecked_; }
 
  private:
+  using Moment = std::chrono::steady_clock::time_point;
+
   struct Asking {
-    std::filesystem::path path;
+    /// As text, since a path takes five times the memory.
+    std::string path;
     hasher::FileHashes hashes;
     /// For what lies in an archive, the archive's own digest.
     std::optional<std::string> archive_sha256;
     bool fully_examined = false;
     times::Time looked_at;
   };
+  struct Request {
+    std::vector<Asking> questions;
+    /// Not to be asked earlier.
+    Moment due = {};
+    int refused = 0;  ///< how often
+  };
   struct Answered {
     std::vector<Asking> questions;
     Result<CloudDetections> answer;
   };
 
+  void note(Asking question);
   void send();
+  bool is_full();
+  void give_up();
   void ask_waiting();
-  Result<CloudDetections> ask(const std::vector<Asking>& questions);
+  CloudAnswer ask(const std::vector<Asking>& questions, std::stop_token stop) const;
   void learn(const Answered& answered, std::vector<types::Detection>& detections);
+
+  // With the mutex held.
+  void take_answer(Request request, CloudAnswer answer, uint64_t heard_before);
+  void fall_silent(std::string_view why);
+  void close(std::vector<Asking> questions, Result<CloudDetections> answer);
 
   const CloudLookup lookup_;
   Rechecks& rechecks_;
   const Clock& clock_;
 
   // Of the scan's thread.
+  CloudPatience patience_;
+  /// Waited since the last sign of life.
+  std::chrono::nanoseconds silence_{0};
+  uint64_t last_heard_ = 0;
   std::vector<Asking> asking_;
   std::unordered_set<std::string> flagged_;
   uint64_t unchecked_ = 0;
@@ -103,11 +140,16 @@ class CloudQuestions {
 
   // Of all threads.
   std::mutex mutex_;
-  std::condition_variable_any all_answered_;
-  std::deque<std::vector<Asking>> waiting_;
+  std::condition_variable_any changed_;
+  std::deque<Request> waiting_;
   std::vector<Answered> answered_;
-  std::size_t unanswered_ = 0;  ///< questions that wait or are being asked
+  std::size_t open_ = 0;  ///< questions that wait or are being asked
+  uint64_t files_open_ = 0;
   int askers_ = 0;
+  /// Signs of life from the service.
+  uint64_t heard_ = 0;
+  int refused_in_a_row_ = 0;
+  std::stop_source requests_;
   times::Time silent_until_;
   std::chrono::seconds next_silence_{60};
 

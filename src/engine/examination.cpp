@@ -37,8 +37,10 @@ std::span<char> beginning_buffer() {
 }
 
 /// Returns how much it was.
-Result<uint64_t> read_whole_file(const OpenFile& file, hasher::Digester& digester) {
+Result<uint64_t> read_whole_file(const OpenFile& file, hasher::Digester& digester,
+                                 const std::stop_token& stop) {
   for (uint64_t total = 0;;) {
+    if (stop.stop_requested()) return error::io(ECANCELED);
     const auto piece = beginning_buffer().subspan(std::min(total, YaraEngine::kMostContent)).first(kPiece);
     const std::size_t size = TRY(files::read_piece(file, piece));
     total += size;
@@ -52,7 +54,7 @@ Result<uint64_t> read_whole_file(const OpenFile& file, hasher::Digester& digeste
 
 bool Examination::begin() {
   if (with_.store != nullptr && with_.store->is_excluded_path(path_)) {
-    result_.settled = true;
+    result_.excluded = result_.settled = true;
     return false;
   }
   result_.not_checked = !open();
@@ -122,7 +124,7 @@ bool Examination::is_unchanged() const {
 
 Result<hasher::FileHashes> Examination::read_whole() {
   thread_local hasher::Digester digester;
-  const Result<uint64_t> total = read_whole_file(file_, digester);
+  const Result<uint64_t> total = read_whole_file(file_, digester, with_.stop);
   hasher::FileHashes hashes = digester.finish();  // after a failure too: it begins anew
   if (!total.ok()) return total.error();
   beginning_ = std::string_view(beginning_buffer().data(), std::min(*total, YaraEngine::kMostContent));

@@ -62,29 +62,47 @@ std::unordered_set<std::string> roots_below(const std::filesystem::path& root, c
   return below;
 }
 
-/// While the program has too many files open, this waits until some are closed.
-std::filesystem::directory_iterator open_folder(const std::string& folder, std::error_code& failure,
-                                                const std::function<bool()>& go_on) {
-  for (;;) {
-    std::filesystem::directory_iterator entries(folder, failure);
-    const bool no_room = failure.value() == EMFILE || failure.value() == ENFILE;
-    if (!no_room || !go_on()) return entries;
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+/// The names of what lies in a folder, but for links.
+struct Listing {
+  std::vector<std::string> files;
+  std::vector<std::string> folders;
+};
+
+/// Of a folder whose path ends with a slash. Nothing when it has to be listed anew: files had to be let go
+/// of, or the program has too many open.
+std::optional<Listing> list(const std::string& folder, const std::stop_token& let_go) {
+  namespace fs = std::filesystem;
+  const auto name_of = [&](const fs::directory_entry& entry) {
+    return entry.path().native().substr(folder.size());
+  };
+  Listing found;
+  std::error_code failure;
+  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end;
+       entry.increment(failure)) {
+    if (let_go.stop_requested()) return std::nullopt;
+    std::error_code vanished;
+    // In this order the folder itself tells what each entry is, without a question to the disk.
+    if (entry->is_symlink(vanished)) continue;
+    if (entry->is_regular_file(vanished)) found.files.push_back(name_of(*entry));
+    else if (entry->is_directory(vanished)) found.folders.push_back(name_of(*entry));
   }
+  if (failure.value() != EMFILE && failure.value() != ENFILE) return found;
+  std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  return std::nullopt;
 }
 
 }  // namespace
 
 uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
-              const std::function<bool()>& go_on) {
+              const GoOn& go_on) {
   namespace fs = std::filesystem;
   std::error_code unreadable;
   const fs::path root = fs::absolute(given, unreadable);
   const fs::file_type type = fs::status(root, unreadable).type();
-  const auto wanted = [&](const fs::path& file) {
-    return !rules.only_what_a_quick_scan_wants || quick_scan_wants(file);
+  const auto wanted = [&](const std::string& file) {
+    return !rules.only_what_a_quick_scan_wants || quick_scan_wants(fs::path(file));
   };
-  if (type == fs::file_type::regular && wanted(root)) {
+  if (type == fs::file_type::regular && wanted(root.native())) {
     files.enter((root.parent_path() / "").native());
     files.add(root.filename().native());
   }
@@ -98,26 +116,29 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
   const std::unordered_set<std::string> walked_apart = roots_below(root, rules);
   uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
-  while (!waiting.empty() && go_on()) {
+  while (!waiting.empty()) {
     const Folder folder = std::move(waiting.back());
     waiting.pop_back();
+    std::optional<Listing> listing;
+    while (!listing) {
+      const std::stop_token let_go = go_on();
+      if (let_go.stop_requested()) return skipped;
+      listing = list(folder.path, let_go);
+    }
     files.enter(folder.path);
+    for (const std::string& name : listing->files) {
+      const std::string path = folder.path + name;
+      if (walked_apart.contains(path) || !wanted(path)) continue;
+      files.add(name);
+      if (go_on().stop_requested()) return skipped;
+    }
     const int depth = folder.depth + 1;
-    for (fs::directory_iterator entry = open_folder(folder.path, unreadable, go_on), end;
-         !unreadable && entry != end; entry.increment(unreadable)) {
-      const fs::path& path = entry->path();
-      std::error_code vanished;
-      // In this order the folder itself tells what each entry is, without a question to the disk.
-      if (entry->is_symlink(vanished) || walked_apart.contains(path.native())) continue;
-      if (entry->is_regular_file(vanished)) {
-        if (!wanted(path)) continue;
-        files.add(path.filename().native());
-        if (!go_on()) return skipped;
-      } else if (entry->is_directory(vanished) && depth < rules.depth && !elsewhere.contains(path.native())) {
-        const FolderRule rule = folder_rule(path.native(), root.native());
-        if (rule == FolderRule::Enter) waiting.push_back({path.native() + '/', depth});
-        if (rule == FolderRule::LeaveOutAndCount) ++skipped;
-      }
+    for (const std::string& name : listing->folders) {
+      const std::string path = folder.path + name;
+      if (walked_apart.contains(path) || depth >= rules.depth || elsewhere.contains(path)) continue;
+      const FolderRule rule = folder_rule(path, root.native());
+      if (rule == FolderRule::Enter) waiting.push_back({path + '/', depth});
+      if (rule == FolderRule::LeaveOutAndCount) ++skipped;
     }
   }
   return skipped;

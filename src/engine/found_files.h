@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,11 +45,15 @@ struct WalkRules {
   std::vector<std::filesystem::path> other_roots = {};
 };
 
+/// Lets a scan go on: may wait while it is paused, and gives what is requested when files have to be let go
+/// of. Requested already, it says that the scan has ended.
+using GoOn = std::function<std::stop_token()>;
+
 /// Adds every regular file below the root, or the root itself when it is a file; links below it are not
 /// followed, and what is mounted below it from no disk of this computer is left out. A folder that can't be
-/// read is passed over. `go_on` is asked after each file and folder. Returns how many folders of developers'
-/// tools were skipped.
+/// read is passed over. `go_on` is asked before each folder and after each file, with nothing open. Returns
+/// how many folders of developers' tools were skipped.
 uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files,
-              const std::function<bool()>& go_on);
+              const GoOn& go_on);
 
 }  // namespace engine

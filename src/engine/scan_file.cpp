@@ -7,6 +7,7 @@
 #include "base/ids.h"
 #include "base/md5_lanes.h"
 #include "base/panic.h"
+#include "engine/archive.h"
 #include "engine/examination.h"
 #include "engine/path_rules.h"
 #include "platform/read_ahead.h"
@@ -23,6 +24,7 @@ void on_its_own(ScannedFile& file, Scan scan) {
   } catch (...) {
     report_panic();
     file.result = {.not_checked = true};
+    file.is_scanned = true;
   }
 }
 
@@ -32,11 +34,11 @@ struct Begun {
   Examination examination;
 };
 
-void examine_alone(Begun& begun) {
-  on_its_own(begun.file, [&](ScannedFile& file) {
-    if (begun.examination.digest()) begun.examination.examine();
-    file.result = begun.examination.result();
-  });
+/// Nothing for a file whose examination was cut short.
+void take_result(Begun& begun, const std::stop_token& stop) {
+  if (stop.stop_requested()) return;
+  begun.file.result = begun.examination.result();
+  begun.file.is_scanned = true;
 }
 
 /// Small files, read one after the other until there are enough to digest them together. Those that the disk
@@ -74,14 +76,21 @@ class SmallFiles {
     read_.push_back(std::move(begun));
   }
 
+  void examine_alone(Begun& begun) {
+    on_its_own(begun.file, [&](ScannedFile&) {
+      if (begun.examination.digest()) begun.examination.examine();
+      take_result(begun, stop_);
+    });
+  }
+
   void examine_read() {
     std::vector<std::string> md5 = hasher::md5_of_each(contents_);
     for (std::size_t i = 0; i < read_.size() && !stop_.stop_requested(); ++i) {
-      on_its_own(read_[i].file, [&](ScannedFile& file) {
+      on_its_own(read_[i].file, [&](ScannedFile&) {
         Examination& examination = read_[i].examination;
         examination.take_digests({hasher::sha256_bytes(contents_[i]), std::move(md5[i])});
         examination.examine();
-        file.result = examination.result();
+        take_result(read_[i], stop_);
       });
     }
     read_.clear();
@@ -119,24 +128,31 @@ FileScanResult scan_file(const std::filesystem::path& path, const Examiners& wit
   return file.result();
 }
 
-void scan_files(std::span<ScannedFile> files, const Examiners& with,
-                const std::function<bool(std::size_t)>& may_go_on) {
+std::size_t scan_files(std::span<ScannedFile> files, const Examiners& with,
+                       const std::function<void(std::size_t)>& begins) {
   constexpr uint64_t kLargestSmallFile = 128 * 1024;
+  constexpr uint64_t kLargestQuickFile = 4 * 1024 * 1024;
   SmallFiles small(with.stop);
-  for (std::size_t place = 0; place < files.size() && !with.stop.stop_requested(); ++place) {
-    while (!may_go_on(place)) small.finish();
+  std::size_t place = 0;
+  for (bool takes_long = false; place < files.size() && !with.stop.stop_requested(); ++place) {
+    if (files[place].is_scanned) continue;
+    begins(place);
     on_its_own(files[place], [&](ScannedFile& file) {
       Begun begun{file, Examination(file.path, with)};
       Examination& examination = begun.examination;
       if (examination.begin()) {
         const bool is_known = examination.finds_digests();
+        takes_long = examination.size() > kLargestQuickFile && (!is_known || archive::is_zip(file.path));
+        if (takes_long && files.size() > 1) return;
         if (!is_known && examination.size() <= kLargestSmallFile) return small.take(std::move(begun));
         if (is_known || examination.digest()) examination.examine();
       }
-      file.result = examination.result();
+      take_result(begun, with.stop);
     });
+    if (takes_long && files.size() > 1) break;
   }
   small.finish();
+  return place;
 }
 
 bool is_unseen_archive(const std::filesystem::path& path, const FileScanResult& result) {

@@ -31,7 +31,7 @@ struct Examiners {
   const YaraEngine* rules = nullptr;
   const AiEngine* classifier = nullptr;
   plugin::Engines engines = plugin::registered();
-  /// Ends the look into an archive soon; what scan_file gives then is incomplete.
+  /// Ends the look at a file soon, also in its middle; what scan_file gives then is incomplete.
   std::stop_token stop = {};
 };
 
@@ -48,6 +48,8 @@ struct FileScanResult {
   types::Verdict verdict = types::Verdict::Clean;
   /// Its folder is excluded, or its content trusted: nothing examined it.
   bool settled = false;
+  /// Its folder is excluded: it was not even opened.
+  bool excluded = false;
   /// The digests came from the cache.
   bool reused_hashes = false;
   /// Everything that could have found a threat had its look. Otherwise "clean" closes no earlier finding.
@@ -64,13 +66,16 @@ FileScanResult scan_file(const std::filesystem::path& path, const Examiners& wit
 struct ScannedFile {
   std::filesystem::path path;
   FileScanResult result;
+  bool is_scanned = false;
 };
 
 /// The same for several files, in less time: the small ones among them are read first, and digested together.
-/// Asks `may_go_on` with each file's place until the answer is yes; meanwhile no file is open. Whatever is
-/// left when `with.stop` is requested stays as it is.
-void scan_files(std::span<ScannedFile> files, const Examiners& with,
-                const std::function<bool(std::size_t)>& may_go_on);
+/// Tells `begins` each file's place. Once `with.stop` is requested it ends soon, with no file open: what is
+/// not scanned by then can be given again, and begins anew. A file that takes long is scanned only where it
+/// was given alone, since others may scan those behind it meanwhile; it ends before one, and returns how many
+/// files it went through.
+std::size_t scan_files(std::span<ScannedFile> files, const Examiners& with,
+                       const std::function<void(std::size_t)>& begins);
 
 /// Whether it is an archive whose content nobody saw. The system's own, of which there are thousands, don't
 /// count.

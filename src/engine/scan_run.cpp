@@ -68,6 +68,17 @@ class ScanRun {
     if (!stop_.stop_requested()) change(*state);
   }
 
+  /// Waits while the scan is paused, with no file open. Gives what is requested when files have to be let go
+  /// of: at the next pause, or at the end, when it is requested already.
+  std::stop_token go_on() {
+    for (;;) {
+      std::stop_token let_go = stop_;
+      publish([&](ScanState& state) { let_go = state.reading.get_token(); });
+      if (!let_go.stop_requested() || stop_.stop_requested()) return let_go;
+      system_clock().wait(stop_, 200ms);
+    }
+  }
+
   std::chrono::nanoseconds taken() const { return std::chrono::steady_clock::now() - steady_start_; }
 
   /// The workers examine the first ones meanwhile. Nothing follows from that yet.
@@ -76,6 +87,7 @@ class ScanRun {
       state.current_file = "Finding files to scan...";
       state.skipped_folders = state.cloud_unchecked = state.not_checked = state.unchanged = 0;
     });
+    std::stop_token let_go = go_on();
     constexpr uint64_t kTellEvery = 1000;
     FoundFiles files;
     uint64_t found = 0;
@@ -83,17 +95,18 @@ class ScanRun {
       found += files.count();
       workers_.add(files.take_all());
     };
-    const auto go_on = [&] {
+    const auto tell_and_go_on = [&] {
       if (files.count() >= kTellEvery) {
         hand_over();
         publish([&](ScanState& state) {
           state.current_file = fmt::format("Finding files to scan... {} found", found);
         });
       }
-      return !stop_.stop_requested();
+      if (let_go.stop_requested()) let_go = go_on();
+      return let_go;
     };
     const WalkRules rules = walk_rules_of(type_, roots_);
-    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files, go_on);
+    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files, tell_and_go_on);
     hand_over();
     workers_.end();
     to_scan_ = found;
@@ -109,7 +122,8 @@ class ScanRun {
         if (stop_.stop_requested()) break;
         settle(file, questions, rechecks);
       }
-      publish([&](ScanState& state) { show(state, result_.files_scanned, files.back().path); });
+      settled_ += files.size();
+      publish([&](ScanState& state) { show(state, settled_, files.back().path); });
       record_all(questions.detections());
       unsaved += files.size();
       if (unsaved >= kRowsAtOnce) {
@@ -118,43 +132,64 @@ class ScanRun {
       }
     }
     save_digests();
-    if (stop_.stop_requested()) return false;
-    constexpr std::chrono::nanoseconds kShortestWait = 10s;
-    record_all(questions.last_detections(std::max(kShortestWait, taken()), stop_));
+    if (!wait_for_cloud(questions)) return false;
     cloud_unchecked_ = questions.unchecked();
     cleared_ = rechecks.cleared();
     allowed_ = rechecks.allowed();
-    return !stop_.stop_requested();
+    return true;
   }
 
-  /// On a worker's thread.
-  void examine(std::span<ScannedFile> files, uint64_t number, const std::stop_token& stop) {
-    const Examiners with = {.cache = &services_.cache,
-                            .store = &services_.store,
-                            .rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr,
-                            .classifier = &services_.classifier,
-                            .stop = stop};
-    scan_files(files, with,
-               [&](std::size_t place) { return may_go_on(files[place].path, number + place, stop); });
+  /// Until all is answered, or somebody wants no more. False when the scan was cancelled before; from here on
+  /// it completes.
+  bool wait_for_cloud(CloudQuestions& questions) {
+    const std::stop_source enough;
+    for (bool has_begun = false; !has_begun;) {
+      if (go_on().stop_requested()) return false;
+      publish([&](ScanState& state) {
+        has_begun = state.status != ScanStatus::Paused;
+        if (has_begun) state.last_answers = enough;
+      });
+    }
+    do {
+      record_all(questions.detections());
+      const uint64_t left = questions.files_left();
+      publish([&](ScanState& state) { state.cloud_left = left; });
+    } while (questions.wait_for_answers(enough.get_token()));
+    record_all(questions.last_detections());
+    return true;
   }
 
-  /// Before each file. Every few files one worker tells how far the scan is, and stands still while it is
-  /// paused; the others follow within a few files more.
-  bool may_go_on(const std::filesystem::path& path, uint64_t number, const std::stop_token& stop) {
-    constexpr uint64_t kLookEvery = 8;
-    if (number % kLookEvery != 0) return true;
-    bool paused = false;
-    publish([&](ScanState& state) {
-      paused = state.status == ScanStatus::Paused;
-      if (!paused) show(state, number, path);
-    });
-    return !paused || !system_clock().wait(stop, 200ms);
+  /// On a worker's thread. What a pause cut short begins anew after it.
+  std::size_t examine(std::span<ScannedFile> files, uint64_t number) {
+    for (;;) {
+      const std::stop_token let_go = go_on();
+      const Examiners with = {.cache = &services_.cache,
+                              .store = &services_.store,
+                              .rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr,
+                              .classifier = &services_.classifier,
+                              .stop = let_go};
+      const std::size_t scanned =
+          scan_files(files, with, [&](std::size_t place) { tell(number + place, files[place].path); });
+      if (!let_go.stop_requested()) {
+        excluded_ += static_cast<uint64_t>(std::ranges::count_if(
+            files.first(scanned), [](const ScannedFile& file) { return file.result.excluded; }));
+        return scanned;
+      }
+      if (stop_.stop_requested()) return files.size();
+    }
+  }
+
+  /// Every few files one worker tells how far the scan is.
+  void tell(uint64_t number, const std::filesystem::path& path) {
+    constexpr uint64_t kTellEvery = 8;
+    if (number % kTellEvery == 0) publish([&](ScanState& state) { show(state, number, path); });
   }
 
   /// How far the scan is, unless somebody who was further has told already.
-  void show(ScanState& state, uint64_t number, const std::filesystem::path& path) const {
-    if (to_scan_ == 0 || number < state.files_scanned) return;
-    state.files_scanned = number;
+  void show(ScanState& state, uint64_t number, const std::filesystem::path& path) {
+    if (to_scan_ == 0 || number < shown_) return;
+    shown_ = number;
+    state.files_scanned = std::max(state.files_scanned, number - std::min<uint64_t>(number, excluded_));
     state.current_file = path.native();
     state.progress = std::min(99.0, static_cast<double>(number * 100) / static_cast<double>(to_scan_));
   }
@@ -174,6 +209,7 @@ class ScanRun {
   /// Counts one file's result and does what follows from it.
   void settle(ScannedFile& file, CloudQuestions& questions, Rechecks& rechecks) {
     FileScanResult& result = file.result;
+    if (result.excluded) return rechecks.found_settled(file.path.native());
     ++result_.files_scanned;
     if (result.reused_hashes) ++result_.unchanged;
     if (result.threat) {
@@ -181,8 +217,8 @@ class ScanRun {
       return;
     }
     if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
-    if (result.settled) rechecks.found_settled(file.path);
-    if (result.hashes) questions.add(file);
+    if (result.settled) rechecks.found_settled(file.path.native());
+    if (result.hashes) questions.add(file, stop_);
   }
 
   void record_all(std::vector<types::Detection> detections) {
@@ -251,22 +287,19 @@ class ScanRun {
     result_.duration_secs =
         static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(taken()).count());
     count_in_statistics();
-    std::string entry;
-    if (type_ != "recheck") entry = services_.store.insert_scan_as(result_, "completed").value_or("");
-    bool is_current = false;
+    if (type_ != "recheck") services_.store.insert_scan_as(result_, "completed").ignore();
     publish([&](ScanState& state) {
-      is_current = true;
       state.cloud_unchecked = cloud_unchecked_;
       state.not_checked = result_.not_checked;
       state.unchanged = result_.unchanged;
       state.skipped_folders = result_.skipped_folders;
+      state.cloud_left = 0;
       state.status = ScanStatus::Completed;
       state.progress = 100;
       state.files_scanned = result_.files_scanned;
       state.duration = result_.duration_secs;
       state.current_file = "Scan complete";
     });
-    if (!is_current) return services_.store.remove_scan(entry).ignore();  // cancelled at the last moment
     logging::info("Scan completed: {} files scanned, {} threats found", result_.files_scanned,
                   result_.threats.size());
   }
@@ -302,6 +335,11 @@ class ScanRun {
 
   /// Known once all are found.
   std::atomic<uint64_t> to_scan_ = 0;
+  /// Among those that were looked at so far.
+  std::atomic<uint64_t> excluded_ = 0;
+  /// The furthest file that was told of; with the shared state's lock.
+  uint64_t shown_ = 0;
+  uint64_t settled_ = 0;
   types::ScanResult result_;
   uint64_t quarantined_ = 0;
   uint64_t cloud_unchecked_ = 0;
@@ -310,9 +348,8 @@ class ScanRun {
 
   std::future<void> digests_saved_;
   Tasks saving_;
-  ScanWorkers workers_{[this](auto files, uint64_t number, const std::stop_token& stop) {
-    examine(files, number, stop);
-  }};  // end first
+  ScanWorkers workers_{
+      [this](auto files, uint64_t number, const auto&) { return examine(files, number); }};  // end first
 };
 
 }  // namespace

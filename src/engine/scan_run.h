@@ -34,8 +34,8 @@ struct ScanServices {
 
 /// Performs one whole scan on the calling thread, which may take hours, and keeps the shared ScanState
 /// current. The caller has set the state up for it and given it a stop source of its own, whose token this
-/// is; pausing is heard through the state's status. Once `stop` is requested the scan ends soon and writes
-/// nothing more, so another one may begin at once.
+/// is. Pausing and ending it is done to that state: files are let go of at once, also in their middle. Once
+/// `stop` is requested the scan ends soon and writes nothing more, so another one may begin at once.
 void run_scan(const ScanRequest& request, const ScanServices& services, std::stop_token stop);
 
 }  // namespace engine

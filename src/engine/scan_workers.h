@@ -15,12 +15,16 @@
 namespace engine {
 
 /// Scans files on a thread for each processor, and gives the results in the order of the files, a chunk at a
-/// time. Each thread has a chunk to itself, so that they seldom meet. Nobody waits for the end of another's:
-/// all go on with the next ones, up to a limit on what is kept meanwhile.
+/// time. Each thread has a chunk to itself, so that they seldom meet; where few files wait, or some take
+/// long, chunks are smaller. Nobody waits for the end of another's: all go on with the next ones, up to a
+/// limit on what is kept meanwhile.
 class ScanWorkers {
  public:
-  /// Gives files their results; the first is the `number`th from 0. Called on all threads.
-  using Scan = std::function<void(std::span<ScannedFile> files, uint64_t number, std::stop_token stop)>;
+  /// Gives files their results; the first is the `number`th from 0. Called on all threads. Returns, like
+  /// scan_files(), how many it went through: the others are given again, each alone. One that is alone never
+  /// comes back.
+  using Scan =
+      std::function<std::size_t(std::span<ScannedFile> files, uint64_t number, std::stop_token stop)>;
 
   explicit ScanWorkers(Scan scan) : scan_(std::move(scan)) {}
 
@@ -44,8 +48,11 @@ class ScanWorkers {
   };
 
   void work(const std::stop_token& stop);
-  /// For the thread that asks; it may have to wait for files, or for room. Nothing after the last file.
+  /// For the thread that asks; it may have to wait for files, or for room. Nothing once all is done.
   std::shared_ptr<Chunk> next_chunk(const std::stop_token& stop);
+  std::shared_ptr<Chunk> new_chunk();
+  /// Leaves the chunk its first files, and gives each of the others a chunk of its own.
+  void split(const std::shared_ptr<Chunk>& chunk, std::size_t left);
 
   const Scan scan_;
 
@@ -54,9 +61,14 @@ class ScanWorkers {
   std::condition_variable_any more_to_do_;
   /// Files that no thread has taken yet.
   std::deque<FoundFiles> waiting_;
+  uint64_t waiting_count_ = 0;
   bool ended_ = false;
   /// Those whose results were not fetched, in order.
   std::deque<std::shared_ptr<Chunk>> chunks_;
+  /// Those of them that no thread has taken yet.
+  std::deque<std::shared_ptr<Chunk>> split_off_;
+  /// Chunks that threads are scanning. More may be split off from them.
+  unsigned scanning_ = 0;
   /// Files in all chunks so far.
   uint64_t taken_ = 0;
   /// In all finished results: an archive has up to thousands.

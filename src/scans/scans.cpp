@@ -1,5 +1,6 @@
 #include "scans/scans.h"
 
+#include "base/clock.h"
 #include "base/logging.h"
 #include "scans/services.h"
 
@@ -7,27 +8,40 @@ namespace scans {
 
 namespace {
 
+using namespace std::chrono_literals;
 using state::ScanState;
 using state::ScanStatus;
 
 constexpr std::string_view kBusy = "A scan is already running. Wait for it to finish, or stop it first.";
 
 /// Takes the one place for a scan.
-Result<> claim(state::AppState& state, const std::string& scan_type, const std::stop_source& run) {
-  auto scan = state.scan.lock();
-  if (!scan.ok()) return error::scan(scan.error().message);
-  if ((*scan)->is_under_way()) return error::scan(std::string(kBusy));
-  **scan = {.run = run,
-            .status = ScanStatus::Scanning,
-            .scan_type = scan_type,
-            .current_file = "Initializing scan..."};
-  return {};
+Result<> claim(state::AppState& state, ScanState wanted, const std::stop_token& ending) {
+  constexpr auto kLongestCompletion = 30s;
+  for (auto waited = 0ms;; waited += 10ms) {
+    {
+      auto scan = state.scan.lock();
+      if (!scan.ok()) return error::scan(scan.error().message);
+      if (!(*scan)->is_under_way()) {
+        **scan = std::move(wanted);
+        return {};
+      }
+      if (!(*scan)->is_completing() || waited > kLongestCompletion) return error::scan(std::string(kBusy));
+      (*scan)->end();
+    }
+    if (!system_clock().wait(ending, 10ms)) return error::scan("The app is ending.");
+  }
 }
 
 /// Gives the place back, unless the scan ended as it should.
 void release(state::AppState& state, const std::stop_source& run) {
   const auto scan = state.scan.lock_anyway();
   if (scan->run == run && scan->is_under_way()) scan->status = ScanStatus::Idle;
+}
+
+/// Ends this run and no later one.
+void end(state::AppState& state, const std::stop_source& run) {
+  const auto scan = state.scan.lock_anyway();
+  if (scan->run == run) scan->end();
 }
 
 /// Looks at the scan's state and changes it in one step. `change` gives what to tell the log, if anything.
@@ -43,15 +57,16 @@ Result<> steer(state::AppState& state, Change change) {
   return {};
 }
 
-}  // namespace
-
-Result<> launch_scan(shell::App& app, std::string scan_type, std::optional<std::vector<std::string>> paths) {
+Result<> launch(shell::App& app, engine::ScanRequest request, ScanState begun) {
   std::optional<Services> services = Services::from_app(app);
   if (!services) return error::scan("The app is still starting.");
   const auto state = services->state;
-  std::stop_source run;
-  TRY(claim(*state, scan_type, run));
-  engine::ScanRequest request{scan_type, std::move(paths)};
+  const std::stop_source run;
+  begun.run = run;
+  begun.status = ScanStatus::Scanning;
+  begun.scan_type = request.scan_type;
+  TRY(claim(*state, std::move(begun), app.tasks().stopping()));
+  logging::info("Started {} scan", request.scan_type);
   const Result<> started =
       app.tasks().start("", [with = std::move(*services), request = std::move(request), run](auto ending) {
         struct Release {
@@ -59,7 +74,7 @@ Result<> launch_scan(shell::App& app, std::string scan_type, std::optional<std::
           const std::stop_source& run;
           ~Release() { release(state, run); }  // also after an exception
         } const at_the_end{*with.state, run};
-        const std::stop_callback with_the_program(ending, [run]() mutable { run.request_stop(); });
+        const std::stop_callback with_the_program(ending, [&] { end(*with.state, run); });
         const engine::ScanServices borrowed = {.state = *with.state,
                                                .store = *with.store,
                                                .cache = *with.cache,
@@ -73,8 +88,20 @@ Result<> launch_scan(shell::App& app, std::string scan_type, std::optional<std::
     release(*state, run);
     return error::scan(started.error().display());
   }
-  logging::info("Started {} scan", scan_type);
   return {};
+}
+
+}  // namespace
+
+Result<> launch_scan(shell::App& app, std::string scan_type, std::optional<std::vector<std::string>> paths) {
+  return launch(app, {std::move(scan_type), std::move(paths)}, {.current_file = "Initializing scan..."});
+}
+
+Result<> launch_scheduled_scan(shell::App& app, std::string scan_type) {
+  const auto state = app.find<state::AppState>();
+  const uint64_t last_duration = state ? state->scan.lock_anyway()->duration : 0;
+  return launch(app, {std::move(scan_type)},
+                {.duration = last_duration, .current_file = "Scheduled scan starting..."});
 }
 
 bool was_busy(const AppError& failure) { return failure.message == kBusy; }
@@ -95,7 +122,8 @@ Result<types::ScanProgress> scan_progress(state::AppState& state) {
                                .cloud_unchecked = scan.cloud_unchecked,
                                .not_checked = scan.not_checked,
                                .unchanged = scan.unchanged,
-                               .skipped_folders = scan.skipped_folders};
+                               .skipped_folders = scan.skipped_folders,
+                               .cloud_left = scan.cloud_left};
   for (const auto& [id, found] : scan.reviewable_ids) progress.reviewable_ids.push_back(id);
   return progress;
 }
@@ -117,26 +145,19 @@ Result<types::ScanProgress> scan_progress(state::AppState& state, protection_ser
 }
 
 Result<> pause(state::AppState& state) {
-  return steer(state, [](ScanState& scan) -> std::string {
-    if (scan.status != ScanStatus::Scanning) return "";
-    scan.status = ScanStatus::Paused;
-    return fmt::format("Scan paused at {:.1f}%", scan.progress);
+  return steer(state, [](ScanState& scan) {
+    return scan.pause() ? fmt::format("Scan paused at {:.1f}%", scan.progress) : "";
   });
 }
 
 Result<> resume(state::AppState& state) {
-  return steer(state, [](ScanState& scan) {
-    if (scan.status != ScanStatus::Paused) return "";
-    scan.status = ScanStatus::Scanning;
-    return "Scan resumed";
-  });
+  return steer(state, [](ScanState& scan) { return scan.resume() ? "Scan resumed" : ""; });
 }
 
 Result<> cancel(state::AppState& state) {
   return steer(state, [](ScanState& scan) {
-    scan.run.request_stop();
-    scan.status = ScanStatus::Cancelled;
-    return "Scan cancelled";
+    scan.end();
+    return scan.status == ScanStatus::Cancelled ? "Scan cancelled" : "";
   });
 }
 

@@ -11,11 +11,12 @@ Result<> follow_scan_schedule(shell::App& app) {
   return app.tasks().start("", [&app, schedule](const std::stop_token& stop) {
     const auto state = app.find<state::AppState>();
     const auto link = app.find<protection_service::ServiceLink>();
-    schedule::follow_schedule({.schedule = *schedule,
-                               .state = *state,
-                               .link = *link,
-                               .start_scan = [&](const std::string& type) { return launch_scan(app, type); }},
-                              stop);
+    schedule::follow_schedule(
+        {.schedule = *schedule,
+         .state = *state,
+         .link = *link,
+         .start_scan = [&](const std::string& type) { return launch_scheduled_scan(app, type); }},
+        stop);
   });
 }
 

@@ -24,6 +24,14 @@ using types::ScanStatus;
 struct ScanState {
   /// Each run has its own. A run whose stop is requested writes nothing here any more.
   std::stop_source run{std::nostopstate};
+  /// Requested by a pause and by the end: whoever reads files lets go of them. After a pause there is a new
+  /// one.
+  std::stop_source reading;
+  /// There once every file was looked at and only the cloud service's last answers are missing. From then on
+  /// the scan always completes; with a request, at once and with what is known by then.
+  std::stop_source last_answers{std::nostopstate};
+  /// Files about which they are missing.
+  uint64_t cloud_left = 0;
   ScanStatus status = ScanStatus::Idle;
   std::string scan_type;
   double progress = 0;
@@ -39,8 +47,31 @@ struct ScanState {
   uint64_t unchanged = 0;
   uint64_t skipped_folders = 0;
 
-  /// Running or paused: then no other scan may begin.
   bool is_under_way() const { return status == ScanStatus::Scanning || status == ScanStatus::Paused; }
+  /// Whether it makes room for another scan as soon as one is asked for.
+  bool is_completing() const { return is_under_way() && last_answers.stop_possible(); }
+
+  /// False where these don't fit; then they change nothing.
+  bool pause() {
+    if (status != ScanStatus::Scanning || is_completing()) return false;
+    status = ScanStatus::Paused;
+    reading.request_stop();
+    return true;
+  }
+  bool resume() {
+    if (status != ScanStatus::Paused) return false;
+    status = ScanStatus::Scanning;
+    reading = std::stop_source();
+    return true;
+  }
+  /// Cancels the scan, or completes it where it is completing.
+  void end() {
+    if (is_completing()) last_answers.request_stop();
+    if (last_answers.stop_requested()) return;  // also when somebody asks twice
+    status = ScanStatus::Cancelled;
+    run.request_stop();
+    reading.request_stop();
+  }
 };
 
 /// One protection module and its switch.

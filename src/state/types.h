@@ -108,6 +108,8 @@ struct ScanProgress {
   uint64_t not_checked = 0;
   uint64_t unchanged = 0;
   uint64_t skipped_folders = 0;
+  /// Once every file was looked at: about how many the cloud service's answer is still missing.
+  uint64_t cloud_left = 0;
 
   static constexpr auto fields = record::fields(
       record::or_default("duration", &ScanProgress::duration), record::field("status", &ScanProgress::status),
@@ -122,7 +124,8 @@ struct ScanProgress {
       record::field("cloud_unchecked", &ScanProgress::cloud_unchecked),
       record::field("not_checked", &ScanProgress::not_checked),
       record::or_default("unchanged", &ScanProgress::unchanged),
-      record::or_default("skipped_folders", &ScanProgress::skipped_folders));
+      record::or_default("skipped_folders", &ScanProgress::skipped_folders),
+      record::or_default("cloud_left", &ScanProgress::cloud_left));
 };
 
 /// One scan of the history.

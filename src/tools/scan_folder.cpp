@@ -40,10 +40,10 @@ int scan_folder(const std::filesystem::path& folder) {
   const engine::AiEngine classifier(*data / "models");
 
   engine::FoundFiles files;
-  engine::walk(std::filesystem::canonical(folder), {}, files, [] { return true; });
+  engine::walk(std::filesystem::canonical(folder), {}, files, [] { return std::stop_token(); });
   engine::ScanWorkers workers([&](auto together, uint64_t, std::stop_token stop) {
-    engine::scan_files(together, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)},
-                       [](std::size_t) { return true; });
+    return engine::scan_files(together, {.rules = &rules, .classifier = &classifier, .stop = std::move(stop)},
+                              [](std::size_t) {});
   });
   if (const Result<> started = workers.start(); !started.ok()) {
     fmt::print(stderr, "{}\n", started.error().display());

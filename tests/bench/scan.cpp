@@ -12,6 +12,7 @@
 #include "engine/scan_run.h"
 #include "engine/yara.h"
 #include "measured.h"
+#include "platform/memory.h"
 #include "platform/thread_priority.h"
 #include "scan_tree.h"
 
@@ -83,6 +84,7 @@ double plain_loop(const std::filesystem::path& tree, const engine::YaraEngine& r
 
 int main(int count, char** arguments) {
   if (count != 3) return 1;
+  platform::give_back_large_blocks();  // as the program does
   const std::filesystem::path tree = arguments[1];
   const std::filesystem::path data = arguments[2];
   ScanTree::make(tree);

@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync
 import { dirname, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
-import { noCloud } from "../cloud/service.mjs";
+import { CloudService, noCloud } from "../cloud/service.mjs";
 import { eicar, putFile, suspiciousScript } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
@@ -19,8 +19,8 @@ class Person {
     return putFile(this.home, path, content);
   }
 
-  async open() {
-    this.driver = await Driver.start(this.home, noCloud);
+  async open(cloud = noCloud) {
+    this.driver = await Driver.start(this.home, cloud);
   }
 
   /** A command that must succeed. */
@@ -150,9 +150,9 @@ test("a scan is paused, goes on and is cancelled; there is never more than one",
     await person.startCustomScan(folder);
     await wait(round);
     await person.call("cancel_scan");
-    const cancelled = await person.call("get_scan_progress");
-    assert.equal(cancelled.status, "cancelled");
-    if (cancelled.progress === 100) completed++; // it was faster
+    const ended = await person.until((progress) => progress.status !== "scanning");
+    if (ended.progress === 100) completed++; // it was faster
+    else assert.equal(ended.status, "cancelled");
   }
   await person.startCustomScan(folder);
   const last = await person.until((progress) => progress.status !== "scanning");
@@ -160,6 +160,25 @@ test("a scan is paused, goes on and is cancelled; there is never more than one",
   assert.equal((await person.call("get_scan_history", { limit: 100 })).length, completed + 1);
   await person.startCustomScan(folder);
   assert.equal(await person.driver.end(), 0, "quitting ends a scan in order");
+});
+
+test("a scan that only waits for the threat database completes when it is stopped, or another is asked for", async (t) => {
+  const cloud = await CloudService.start();
+  t.after(() => cloud.close());
+  cloud.trouble = "silent";
+  const person = new Person(t);
+  const folder = dirname(person.file("Downloads/some.sh", "echo hello"));
+  await person.open(cloud.environment);
+  await person.startCustomScan(folder);
+  const waiting = await person.until(({ cloud_left }) => cloud_left > 0);
+  assert.deepEqual([waiting.cloud_left, waiting.status], [1, "scanning"]);
+  await person.call("start_scan", { scanType: "quick" });
+  await person.until(({ scan_type, cloud_left }) => scan_type === "quick" && cloud_left > 0);
+  await person.call("cancel_scan");
+  const stopped = await person.until(({ status }) => status !== "scanning");
+  assert.deepEqual([stopped.status, stopped.cloud_unchecked], ["completed", stopped.files_scanned]);
+  const history = await person.call("get_scan_history");
+  assert.deepEqual(history.map(({ scan_type, status }) => [scan_type, status]), [["quick", "completed"], ["custom", "completed"]]);
 });
 
 test("however the program dies, no file is lost and every list is true", async (t) => {

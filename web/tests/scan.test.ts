@@ -128,6 +128,32 @@ test("only one question is out at a time, and none counts after people stop wait
   expect(scan.get().error).toMatch(/^This page stopped waiting for the scan\./);
 });
 
+test("a scan that only waits for the threat database completes for the next one, and its result is kept", async () => {
+  const { answers, callsOf } = core({ get_scan_progress: progress({ cloud_left: 5 }) });
+  await scan.start("quick");
+  await ticks(1);
+  void scan.start("full");
+  await settle();
+  expect([callsOf("cancel_scan").length, callsOf("start_scan").length]).toEqual([1, 1]);
+  answers.get_scan_progress = progress({ status: "completed" });
+  await ticks(1);
+  expect(callsOf("start_scan")).toHaveLength(2);
+  expect(scan.get()).toMatchObject({ status: "scanning", scanType: "full" });
+  expect(scan.get().scanHistory).toMatchObject([{ scanType: "quick" }]);
+});
+
+test("another scan that took the place of the waiting one is not taken for it", async () => {
+  const { answers } = core({ get_scan_progress: progress({ cloud_left: 5 }), get_findings: [] });
+  await scan.start("quick");
+  await ticks(1);
+  answers.get_scan_progress = progress({ scan_type: "full" });
+  await ticks(1);
+  expect(scan.get()).toMatchObject({ status: "scanning", scanType: "full", startTime: null });
+  answers.get_scan_progress = progress({ scan_type: "recheck", status: "completed", threats: [threat("a")] });
+  await ticks(1);
+  expect(scan.get()).toMatchObject({ status: "idle", threatsFound: [], lastScanResult: null });
+});
+
 test("a stop reaches the core after the start that it is about", async () => {
   const started = later<string>();
   const { callsOf } = core({ start_scan: () => started.promise });

@@ -59,6 +59,13 @@ test("people start a scan, watch it, pause it, and see what came of it", async (
   expect(heading()).toBe("Scan");
 });
 
+test("while only the threat database is missing, the page says how many files are left, and Stop is all it offers", async () => {
+  await open({ get_scan_progress: progress({ progress: 99, cloud_left: 12250 }) });
+  expect(screen.getByText(/answer about 12,250 files/)).toBeTruthy();
+  expect(screen.queryByRole("button", { name: "Pause" })).toBe(null);
+  expect(screen.getByRole("button", { name: "Stop" })).toBeTruthy();
+});
+
 test("each finding has the decisions that are possible, and says why one failed", async () => {
   const threats = [
     threat("note", { severity: "medium" }),

@@ -55,6 +55,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
   if (path) settle(*path, scan_changed(*path, services_, stop));
+  if (path && stop.stop_requested()) was_cut_short_ = true;
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
   if (!path) note_progress(Moment::clock::now());
   raise_alerts(Moment::clock::now());
@@ -78,7 +79,7 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
 
 std::optional<platform::ToldUntil> ScanLoop::scanned_until() {
   auto until = changed_->scanned_until();
-  return archives_->any() ? std::nullopt : until;
+  return archives_->any() || was_cut_short_ ? std::nullopt : until;
 }
 
 void ScanLoop::note_progress(Moment now) {
@@ -91,6 +92,7 @@ void ScanLoop::note_progress(Moment now) {
 void ScanLoop::take_cloud_answer() {
   const auto answer = std::exchange(*cloud_answer_->lock_anyway(), std::nullopt);
   if (!answer) return;
+  if (!answer->ok()) logging::warn("Cloud hash lookup failed: {}", answer->error().message);
   for (const std::string& path : cloud_.take_answer(*answer, Moment::clock::now())) {
     changed_->queue_of(path).push_first(path);
   }
@@ -102,7 +104,7 @@ void ScanLoop::ask_cloud(Moment now) {
   const auto ask = [lookup = services_.cloud, digests = cloud_.ask(now), answer = cloud_answer_,
                     changed = changed_, stop = tasks_.stopping()] {
     auto given = lookup(digests, stop);
-    *answer->lock_anyway() = std::move(given);
+    *answer->lock_anyway() = std::move(given.detections);
     changed->files().wake();
   };
   const Result<> started = tasks_.run(ask);

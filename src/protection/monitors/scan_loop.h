@@ -54,6 +54,8 @@ class ScanLoop {
   std::optional<Moment> save_cache_at_;
   /// When the log is tried again; nothing while it refuses nothing.
   std::optional<Moment> raise_alerts_at_;
+  /// Whether the end came in the middle of a file.
+  bool was_cut_short_ = false;
 };
 
 }  // namespace monitors

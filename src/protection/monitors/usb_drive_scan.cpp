@@ -43,34 +43,35 @@ class DriveScan {
   /// How the scan ended.
   std::string_view scan_files() {
     engine::FoundFiles files;
-    result_.skipped_folders =
-        engine::walk(drive_, {.depth = 6}, files, [&] { return !stop_.stop_requested(); });
+    result_.skipped_folders = engine::walk(drive_, {.depth = 6}, files, [&] { return stop_; });
     if (stop_.stop_requested()) {
       logging::info("USB Guard: switched off while listing the files of {}", drive_.native());
       return kStopped;
     }
     const uint64_t count = files.count();
     while (const auto file = files.take()) {
+      const bool is_scanned = scan(*file);
       if (stop_.stop_requested()) {
         logging::info("USB Guard: switched off during the scan of {}", drive_.native());
         return kStopped;
       }
-      if (!scan(*file)) break;
+      if (!is_scanned) break;
     }
-    if (result_.files_scanned == count && is_mounted_()) return kCompleted;
+    if (files.count() == 0 && is_mounted_()) return kCompleted;
     logging::info("USB Guard: {} was removed during its scan, after {} of {} files", drive_.native(),
                   result_.files_scanned, count);
     return kRemoved;
   }
 
-  /// False when the drive is gone.
+  /// False when it was cut short: the drive is gone, or USB Guard is switched off.
   bool scan(const std::filesystem::path& file) {
     const engine::FileScanResult result = engine::scan_file(file, {.cache = with_.cache.get(),
                                                                    .store = with_.store.get(),
                                                                    .rules = with_.rules.get(),
                                                                    .classifier = with_.classifier.get(),
                                                                    .stop = stop_});
-    if (result.not_checked && !is_mounted_()) return false;
+    if (stop_.stop_requested() || (result.not_checked && !is_mounted_())) return false;
+    if (result.excluded) return true;
     ++result_.files_scanned;
     if (result.threat) settle({*result.threat, result.hashes->sha256, file}, result.verdict);
     else if (result.not_checked || engine::is_unseen_archive(file, result)) ++result_.not_checked;

@@ -22,7 +22,11 @@ void wait_for_scan(const SchedulerServices& services, const std::stop_token& sto
 void make_run(const ScheduleConfig& schedule, const SchedulerServices& services,
               const std::stop_token& stop) {
   logging::info("Scheduled scan triggered: {} ({})", schedule.scan_type, schedule.frequency);
-  if (services.state.scan.lock_anyway()->is_under_way()) {
+  const auto is_busy = [&] {
+    const auto scan = services.state.scan.lock_anyway();
+    return scan->is_under_way() && !scan->is_completing();
+  };
+  if (is_busy()) {
     logging::info("Skipping scheduled scan — a scan is already in progress");
     return;
   }

@@ -58,7 +58,7 @@ TEST(CloudLookup, AsksFor500DigestsAtATimeAndFindsThreatsInEitherCase) {
   });
   std::vector<std::string> hashes;
   for (int i = 0; i < 1001; ++i) hashes.push_back((i == 1000 ? "A" : "a") + std::to_string(i));
-  const auto found = engine::lookup_blocking(*client_of(server), hashes);
+  const auto found = engine::lookup_blocking(*client_of(server), hashes).detections;
 
   std::vector<std::string> asked;
   std::vector<std::size_t> sizes;
@@ -77,13 +77,15 @@ TEST(CloudLookup, AsksFor500DigestsAtATimeAndFindsThreatsInEitherCase) {
 TEST(CloudLookup, TheFirstFailureEndsItAndItsTokenStaysOutOfTheLog) {
   // As error pages of some services do, it repeats the request.
   SmallServer server([&, count = 0](const std::string& request) mutable {
-    return ++count == 1 ? SmallServer::ok("[]") : SmallServer::ok(request, "503 Any Words");
+    return ++count == 1 ? SmallServer::ok("[]") : SmallServer::ok(request, "503 Any Words\r\nRetry-After: 7");
   });
   const auto client = client_of(server);
   client->set_token("tok3n");
   Log log;
   const auto failed = engine::lookup_blocking(*client, std::vector<std::string>(1500, "a"));
-  EXPECT_THAT(failed.error().message,
+  EXPECT_FALSE(failed.is_silence);
+  EXPECT_EQ(failed.pause, std::chrono::seconds(7));
+  EXPECT_THAT(failed.detections.error().message,
               StartsWith("Hash lookup failed (503 Service Unavailable): POST /api/v1/"));
   EXPECT_EQ(server.requests().size(), 2u);
   EXPECT_THAT(server.requests(), Each(HasSubstr("Authorization: Bearer tok3n\r\n")));

@@ -25,9 +25,25 @@ class Cloud : public testing::Test {
   void add(const std::string& path, const std::vector<std::string>& entries = {}, bool fully = true) {
     engine::ScannedFile file{path, {.hashes = hashes(path), .fully_examined = fully, .looked_at = kLookedAt}};
     for (const std::string& entry : entries) file.result.archive_entries.push_back(hashes(entry));
-    questions_.add(file);
+    questions_.add(file, {});
   }
-  auto drain() { return questions_.last_detections(1min, {}); }
+  static auto drain(engine::CloudQuestions& questions) {
+    questions.files_left();
+    while (questions.wait_for_answers({})) {
+    }
+    return questions.detections();
+  }
+  auto drain() { return drain(questions_); }
+  static engine::CloudAnswer silence() {
+    engine::CloudAnswer none(error::config("Network error: none"));
+    none.is_silence = true;
+    return none;
+  }
+  static engine::CloudAnswer refusal() {
+    engine::CloudAnswer refused(error::config("503"));
+    refused.pause = 1ms;
+    return refused;
+  }
 
   static constexpr times::Time kLookedAt{1'800'000'000s};
   std::vector<engine::ThreatLookupResult> known_;
@@ -36,10 +52,10 @@ class Cloud : public testing::Test {
   TestClock clock_;
   engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
   engine::CloudQuestions questions_{
-      [this](const auto&, const std::stop_token&) -> Result<engine::CloudDetections> {
+      [this](const auto&, const std::stop_token&) -> engine::CloudAnswer {
         ++asked_;
-        if (!answers_) return error::config("Network error: none");
-        return engine::CloudDetections(known_);
+        if (!answers_) return silence();
+        return Result(engine::CloudDetections(known_));
       },
       rechecks_, clock_};
 };
@@ -108,26 +124,74 @@ TEST_F(Cloud, ASilentServiceIsLeftInPeaceForLongerAndLonger) {
   EXPECT_TRUE(ask_after(60s));
 }
 
-TEST_F(Cloud, IsAskedBesideTheScanAndNotWaitedForTooLong) {
+TEST_F(Cloud, IsAskedBesideTheScanAndNotWaitedForInSilence) {
   int logged = 0;
   const auto before = logging::configure({.outputs = {[&](const auto&) { ++logged; }}});
   std::atomic<int> asked = 0;
   engine::CloudQuestions questions(
-      [&](const auto&, const std::stop_token& stop) -> Result<engine::CloudDetections> {
+      [&](const auto&, const std::stop_token& stop) {
         ++asked;
         while (!stop.stop_requested()) std::this_thread::sleep_for(1ms);
-        return error::config("Network error: none");
+        return silence();
       },
-      rechecks_, clock_);
+      rechecks_, clock_, {.in_silence = 10ms});
   constexpr int kFiles = 2000;
-  for (int i = 0; i < kFiles; ++i) questions.add({"/file", {.hashes = hashes("x"), .fully_examined = true}});
+  for (int i = 0; i < kFiles; ++i) {
+    questions.add({"/file", {.hashes = hashes("x"), .fully_examined = true}}, {});
+  }
   while (asked < 4) std::this_thread::sleep_for(1ms);
   EXPECT_THAT(questions.detections(), IsEmpty());
-  EXPECT_THAT(questions.last_detections(10ms, {}), IsEmpty());
+  EXPECT_EQ(questions.files_left(), kFiles);
+  EXPECT_FALSE(questions.wait_for_answers({}));
+  EXPECT_THAT(questions.last_detections(), IsEmpty());
   logging::configure(before);
   EXPECT_EQ(questions.unchecked(), kFiles);
   EXPECT_EQ(logged, 1);
   EXPECT_THAT(rechecks_.cleared(), IsEmpty());
+}
+
+TEST_F(Cloud, WhatIsRefusedIsAskedAgainUntilAllIs) {
+  struct Case {
+    const char* about;
+    std::function<bool(int)> refuses;
+    uint64_t unchecked;
+    int most_asked;
+  };
+  constexpr int kRequests = 40;
+  for (const auto& [about, refuses, unchecked, most_asked] : std::initializer_list<Case>{
+           {"every third", [](int request) { return request % 3 == 0; }, 0, 2 * kRequests},
+           {"all but the first", [](int request) { return request > 1; }, (kRequests - 1) * 250, 15},
+       }) {
+    std::atomic<int> asked = 0;
+    engine::CloudQuestions questions(
+        [&](const auto&, const auto&) -> engine::CloudAnswer {
+          if (refuses(++asked)) return refusal();
+          return Result(engine::CloudDetections());
+        },
+        rechecks_, clock_);
+    for (int i = 0; i < kRequests * 250; ++i) questions.add({"/file", {.hashes = hashes("x")}}, {});
+    drain(questions);
+    EXPECT_EQ(questions.unchecked(), unchecked) << about;
+    EXPECT_LE(asked, most_asked) << about;
+  }
+}
+
+TEST_F(Cloud, HoldsTheScanUpRatherThanForgettingAFileButNotForEver) {
+  constexpr int kFiles = 110'000;
+  std::atomic<int> added = 0;
+  const auto answers_late = [&](const auto&, const std::stop_token& stop) -> engine::CloudAnswer {
+    while (added < 99'000 && !stop.stop_requested()) std::this_thread::sleep_for(1ms);
+    std::this_thread::sleep_for(1ms);
+    return Result(engine::CloudDetections());
+  };
+  for (const auto& [patience, checks_all] :
+       {std::pair(engine::CloudPatience(), true), {engine::CloudPatience{.altogether = 20ms}, false}}) {
+    engine::CloudQuestions questions(answers_late, rechecks_, clock_, patience);
+    for (added = 0; added < kFiles; ++added) questions.add({"/file", {.hashes = hashes("x")}}, {});
+    drain(questions);
+    questions.last_detections();
+    EXPECT_EQ(questions.unchecked() == 0, checks_all);
+  }
 }
 
 }  // namespace

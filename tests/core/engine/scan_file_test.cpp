@@ -69,7 +69,6 @@ TEST_F(ScanFile, AThreatIsAsOldAsTheLookAtItsFile) {
   std::string second_begins;
   engine::scan_files(files, examiners_, [&](std::size_t place) {
     if (place == 1) second_begins = times::rfc3339(times::now());
-    return true;
   });
   ASSERT_TRUE(files[0].result.threat);
   EXPECT_LE(files[0].result.threat->detected_at, second_begins)
@@ -96,14 +95,17 @@ TEST_F(ScanFile, ManyFilesAtOnceAreWhatEachIsAlone) {
                          std::filesystem::directory_iterator());
   };
   const auto open_before = open_files();
-  int asked = 0;
+  std::stop_source pause;
+  examiners_.stop = pause.get_token();
   engine::scan_files(files, examiners_, [&](std::size_t place) {
-    if (place != 60 || ++asked == 1) return place != 60;
-    EXPECT_EQ(open_files(), open_before) << "or a disk can't be taken out during a pause";
-    return true;
+    if (place == 60) pause.request_stop();
   });
-  EXPECT_EQ(asked, 2);
-  for (const auto& [path, together] : files) {
+  EXPECT_EQ(open_files(), open_before) << "or a disk can't be taken out during a pause";
+  EXPECT_FALSE(files[60].is_scanned);
+  examiners_.stop = {};
+  EXPECT_EQ(engine::scan_files(files, examiners_, [](std::size_t) {}), files.size());
+  for (const auto& [path, together, is_scanned] : files) {
+    EXPECT_TRUE(is_scanned);
     const FileScanResult alone = scan(path);
     EXPECT_EQ(together.hashes, alone.hashes) << path;
     EXPECT_EQ(together.verdict, alone.verdict) << path;

@@ -15,7 +15,9 @@
 #include "engine/yara.h"
 #include "harmful_files.h"
 #include "private_folder.h"
+#include "engine/scan_workers.h"
 #include "quarantine/quarantine.h"
+#include "soon.h"
 #include "test_clock.h"
 #include "without_privileges.h"
 #include "zip_fixture.h"
@@ -44,12 +46,9 @@ class ScanRun : public testing::Test {
     scan->run = std::stop_source();
     return scan->run.get_token();
   }
-  void cancel() {
-    const auto scan = state_.scan.lock_anyway();
-    scan->run.request_stop();
-    scan->status = ScanStatus::Cancelled;
-  }
-  void set_status(ScanStatus status) { state_.scan.lock_anyway()->status = status; }
+  void end() { state_.scan.lock_anyway()->end(); }
+  void pause() { state_.scan.lock_anyway()->pause(); }
+  void resume() { state_.scan.lock_anyway()->resume(); }
   state::ScanState now() { return *state_.scan.lock_anyway(); }
 
   void run(const std::string& type, const std::stop_token& stop) {
@@ -161,7 +160,7 @@ TEST_F(ScanRun, FindsAFolderAlsoWhenTooManyFilesAreOpen) {
     const OpenFile next_free(::dup(STDERR_FILENO));
     rlimit none_left = {static_cast<rlim_t>(next_free.number()), usual.rlim_max};
     ::setrlimit(RLIMIT_NOFILE, asked++ == 0 ? &none_left : &usual);
-    return true;
+    return std::stop_token();
   };
   engine::FoundFiles files;
   engine::walk(files_, {}, files, go_on);
@@ -389,7 +388,8 @@ TEST_F(ScanRun, ACancelledScanWritesNothingIntoTheNext) {
   for (int round = 0; round < 50; ++round) {
     std::jthread old([&, stop = begin("custom")] { run("custom", stop); });
     std::this_thread::sleep_for(round * 200us);
-    cancel();
+    end();
+    while (now().is_under_way()) std::this_thread::sleep_for(1ms);  // it was about to complete
     const auto stop = begin("recheck");
     const std::size_t reported = store_->threat_log_rows(db::ThreatFilter::Everything, 500).value().size();
     old.join();
@@ -407,23 +407,98 @@ TEST_F(ScanRun, ACancelledScanWritesNothingIntoTheNext) {
 TEST_F(ScanRun, APausedScanStandsStillUntilItGoesOnOrEnds) {
   for (int i = 0; i < 500; ++i) write(std::to_string(i), "clean " + std::to_string(i));
   const std::stop_token stop = begin("custom");
-  set_status(ScanStatus::Paused);
+  pause();
   std::jthread paused([&] { run("custom", stop); });
   std::this_thread::sleep_for(300ms);
-  EXPECT_LT(now().files_scanned, 32u);
+  EXPECT_EQ(now().files_scanned, 0u);
   EXPECT_EQ(now().status, ScanStatus::Paused);
-  set_status(ScanStatus::Scanning);
+  resume();
   paused.join();
   EXPECT_EQ(now().status, ScanStatus::Completed);
 
   const std::stop_token second = begin("custom");
-  set_status(ScanStatus::Paused);
+  pause();
   paused = std::jthread([&] { run("custom", second); });
   std::this_thread::sleep_for(50ms);
-  cancel();
+  end();
   paused.join();
   EXPECT_EQ(now().status, ScanStatus::Cancelled);
   EXPECT_THAT(store_->get_scan_history(10).value(), SizeIs(1));
+}
+
+TEST_F(ScanRun, APauseInTheMiddleOfAFileLetsGoOfItAndBeginsItAnew) {
+  for (int i = 0; i < 4; ++i) std::filesystem::resize_file(write(std::to_string(i), ""), 90'000'000);
+  const auto open_here = [&] {
+    return std::ranges::count_if(
+        std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& file) {
+          std::error_code closed;
+          return std::filesystem::read_symlink(file, closed).native().starts_with(files_.native());
+        });
+  };
+  std::jthread scan([&, stop = begin("custom")] { run("custom", stop); });
+  while (open_here() == 0) std::this_thread::yield();
+  pause();
+  EXPECT_TRUE(soon([&] { return open_here() == 0; }));
+  EXPECT_EQ(now().status, ScanStatus::Paused);
+  resume();
+  scan.join();
+  EXPECT_EQ(now().files_scanned, 4u);
+  EXPECT_EQ(now().not_checked, 0u);
+}
+
+TEST_F(ScanRun, CompletesWithWhatIsKnownWhenItIsEndedWhileTheCloudThinks) {
+  write("run.bat", kSuspiciousScript);
+  write("a.txt", "clean");
+  services_.cloud = [](const auto&, const std::stop_token& stop) -> Result<engine::CloudDetections> {
+    while (!stop.stop_requested()) std::this_thread::sleep_for(1ms);
+    return error::config("stopped");
+  };
+  std::jthread scan([&, stop = begin("custom")] { run("custom", stop); });
+  ASSERT_TRUE(soon([&] { return now().cloud_left == 1; }));
+  pause();
+  EXPECT_EQ(now().status, ScanStatus::Scanning);
+  end();
+  scan.join();
+  end();  // as with a double click
+  EXPECT_EQ(now().status, ScanStatus::Completed);
+  EXPECT_EQ(now().cloud_unchecked, 1u);
+  EXPECT_THAT(now().threats, SizeIs(1));
+  EXPECT_THAT(store_->get_scan_history(10).value(), SizeIs(1));
+}
+
+TEST_F(ScanRun, CountsNoFileThatIsExcluded) {
+  std::filesystem::create_directory(files_ / "mine");
+  write("mine/a.zip", "");
+  write("b.txt", "clean");
+  store_->exclude_folder((files_ / "mine").native()).value();
+  scan("custom");
+  EXPECT_EQ(now().files_scanned, 1u);
+  EXPECT_EQ(now().not_checked, 0u);
+}
+
+TEST(ScanWorkers, SpreadFilesThatTakeLongOverAllThreadsAndKeepTheirOrder) {
+  const unsigned threads = std::max(1u, std::thread::hardware_concurrency());
+  constexpr uint64_t kFiles = 64;
+  std::atomic<unsigned> busy = 0;
+  std::atomic<bool> were_all_busy = false;
+  engine::ScanWorkers workers([&](auto files, uint64_t number, const auto&) -> std::size_t {
+    if (files.size() > 1) return number == 0 ? 1 : 0;  // all but the first take long
+    if (++busy == threads) were_all_busy = true;
+    EXPECT_TRUE(soon([&] { return were_all_busy.load(); }));
+    --busy;
+    return 1;
+  });
+  engine::FoundFiles files;
+  files.enter("/");
+  for (uint64_t i = 0; i < kFiles; ++i) files.add(std::to_string(i));
+  workers.add(std::move(files));
+  workers.end();
+  ASSERT_TRUE(workers.start().ok());
+  uint64_t given = 0;
+  for (auto done = workers.next({}); !done.empty(); done = workers.next({})) {
+    for (const auto& file : done) EXPECT_EQ(file.path, "/" + std::to_string(given++));
+  }
+  EXPECT_EQ(given, kFiles);
 }
 
 }  // namespace

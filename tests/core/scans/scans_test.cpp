@@ -35,6 +35,12 @@ TEST(Scans, AScanWithoutAThreadLeavesNothingRunning) {
     EXPECT_THAT(scans::launch_scan(app, "quick").error().message, testing::HasSubstr("ending"));
     EXPECT_EQ(scans::scan_progress(*state)->status, ScanStatus::Idle);
   }
+  EXPECT_EQ(scans::scan_progress(*state)->current_file, "Initializing scan...");
+
+  state->scan.lock_anyway()->duration = 77;
+  EXPECT_FALSE(scans::launch_scheduled_scan(app, "quick").ok());
+  EXPECT_EQ(scans::scan_progress(*state)->current_file, "Scheduled scan starting...");
+  EXPECT_EQ(scans::scan_progress(*state)->duration, 77u);
 }
 
 TEST(Scans, PauseResumeAndCancelOnlyDoWhatFits) {

@@ -5,7 +5,7 @@ import { fileKey } from "../formats/paths";
 import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
 import { quarantine } from "./quarantine";
-import { isRunning, scan } from "./scan";
+import { isBusy, isRunning, scan } from "./scan";
 import { pollScan } from "./scanPolling";
 
 export type Decision = "quarantine" | "trust" | "exclude";
@@ -88,11 +88,12 @@ export function checkAgain(): Promise<ScanProgress | null> {
 }
 
 async function check(): Promise<ScanProgress | null> {
-  const { starting, status } = scan.get();
-  if (starting || isRunning({ status })) throw new Error("A scan is running. Try again when it has finished.");
+  if (scan.get().starting || isBusy(scan.get()))
+    throw new Error("A scan is running. Try again when it has finished.");
   // Meanwhile no other scan can start.
   scan.set({ starting: true });
   try {
+    await scan.makeRoom();
     const checked = (await invoke("recheck_findings")) === 0 ? null : await checkEnded();
     if (checked?.status === "cancelled") throw new Error("The check was stopped before it finished.");
     if (checked && checked.quarantined_ids.length > 0) void quarantine.fetch();

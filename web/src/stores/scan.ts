@@ -30,6 +30,8 @@ export interface ScanState {
   progress: number;
   filesScanned: number;
   currentFile: string;
+  /** Once every file was looked at: about how many the threat database has not answered yet. */
+  cloudLeft: number;
   threatsFound: Finding[];
   lastScanResult: ScanResult | null;
   /** The results of this window's scans, newest first; only the latest has its findings, which may be thousands. */
@@ -60,6 +62,7 @@ const fresh = {
   progress: 0,
   filesScanned: 0,
   currentFile: "",
+  cloudLeft: 0,
   threatsFound: [],
   error: null,
   errorOf: null,
@@ -75,8 +78,13 @@ export function isRunning({ status }: Pick<ScanState, "status">): boolean {
   return status === "scanning" || status === "paused";
 }
 
+/** Whether a running scan keeps others from starting. One that only waits for the threat database makes room. */
+export function isBusy(state: Pick<ScanState, "status" | "cloudLeft">): boolean {
+  return isRunning(state) && state.cloudLeft === 0;
+}
+
 /** The current or the last scan, and what people decide about its findings. */
-export const scan = createStore(initial, ({ get, set }) => {
+export const scan = createStore(initial, ({ get, set, subscribe }) => {
   /** Starting and stopping reach the core in the order in which people ask for them. */
   const changes = new Changes();
   const decisions: Decisions = new Map();
@@ -84,14 +92,30 @@ export const scan = createStore(initial, ({ get, set }) => {
 
   const busy = () => get().starting || isRunning(get());
 
+  /** Completes a scan that only waits for the threat database, and lets this window take its result. */
+  async function makeRoom() {
+    if (!isRunning(get())) return;
+    await control("cancel_scan");
+    await new Promise<void>((resolve) => {
+      const look = () => {
+        if (isRunning(get())) return;
+        unsubscribe();
+        resolve();
+      };
+      const unsubscribe = subscribe(look);
+      look();
+    });
+  }
+
   function begin(scanType: ScanType, more: Partial<ScanState>) {
     decisions.clear();
     set({ ...fresh, status: "scanning", scanType, ...more });
   }
 
   async function start(type: "quick" | "full" | "custom" | "recheck") {
-    if (busy()) return;
+    if (get().starting || isBusy(get())) return;
     set({ starting: true, error: null, errorOf: null });
+    if (isRunning(get())) await makeRoom();
     const show = () => begin(type, { currentFile: "Initializing scan...", startTime: Date.now() });
     try {
       if (type === "quick" || type === "full") {
@@ -113,6 +137,10 @@ export const scan = createStore(initial, ({ get, set }) => {
       await follow(SCAN_TYPES);
     }
   }
+
+  /** Follows a scan that something else started, such as the schedule. A check that a company's console ordered stays as
+   * quiet as the one before a decision. */
+  const join = () => follow(SCAN_TYPES.filter((type) => type !== "recheck"));
 
   async function follow(types: string[]) {
     if (busy()) return;
@@ -138,18 +166,28 @@ export const scan = createStore(initial, ({ get, set }) => {
     };
   }
 
+  /** Something else started another scan when this one had only to wait; its result is in the history. */
+  async function followOther() {
+    stopWatching();
+    set(fresh);
+    await Promise.all([protection.fetch(), foundFiles.fetch()]);
+    await join();
+  }
+
   function fromAnswer(progress: ScanProgress) {
     return {
       status: progress.status,
       progress: progress.progress,
       filesScanned: progress.files_scanned,
       currentFile: progress.current_file,
+      cloudLeft: progress.cloud_left ?? 0,
       threatsFound: findingsOf(progress, get().threatsFound, decisions),
       serviceSilent: false,
     };
   }
 
   async function take(progress: ScanProgress) {
+    if (progress.status !== "idle" && progress.scan_type !== get().scanType) return followOther();
     if (isRunning(progress)) return set(fromAnswer(progress));
 
     stopWatching();
@@ -240,9 +278,8 @@ export const scan = createStore(initial, ({ get, set }) => {
 
   return {
     start,
-    /** Follows a scan that something else started, such as the schedule. A check that a company's console ordered stays
-     * as quiet as the one before a decision. */
-    join: () => follow(SCAN_TYPES.filter((type) => type !== "recheck")),
+    join,
+    makeRoom,
     pause: () => control("pause_scan", "paused"),
     resume: () => control("resume_scan", "scanning"),
     cancel: () => control("cancel_scan"),

@@ -1,9 +1,9 @@
 import { goTo } from "../core/router";
-import { isRunning, scan } from "./scan";
+import { isBusy, scan } from "./scan";
 
 /** Starts a scan and shows it. A running one goes on alone. */
 export function startScan(type: "quick" | "full" | "recheck") {
-  if (isRunning(scan.get())) return;
+  if (isBusy(scan.get())) return;
   void scan.start(type);
   goTo("/scan");
 }

@@ -203,6 +203,7 @@ export const PICTURES = [
   ["scan-unread-lists", "/scan?fail=get_scan_history,get_scan_schedule"],
   ["scan-running", "/scan?scan=running"],
   ["scan-paused", "/scan?scan=paused"],
+  ["scan-asking", "/scan?scan=asking"],
   [
     "scan-silent",
     "/scan?scan=silent",

@@ -30,6 +30,8 @@ export interface ScanProgress {
   not_checked?: number;
   unchanged?: number;
   skipped_folders?: number;
+  /** Once every file was looked at: about how many the threat database has not answered yet. */
+  cloud_left?: number;
 }
 
 export interface ScanHistoryEntry {
@@ -71,6 +73,7 @@ export interface ScanCommands {
   get_scan_progress(): ScanProgress;
   pause_scan(): void;
   resume_scan(): void;
+  /** One that only waits for the threat database completes instead. */
   cancel_scan(): void;
   get_scan_history(args: { limit: number }): ScanHistoryEntry[];
   get_scan_schedule(): ScanScheduleView;

@@ -1,6 +1,6 @@
 import { useStore } from "../../core/store";
 import { showDuration } from "../../formats/duration";
-import { showCount } from "../../formats/numbers";
+import { counted, showCount } from "../../formats/numbers";
 import { scanName } from "../../formats/scans";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
@@ -16,6 +16,7 @@ export function RunningScan() {
   const name = scanName(state.scanType);
   const paused = state.status === "paused";
   const percent = Math.floor(state.progress);
+  const waits = state.cloudLeft > 0;
 
   return (
     <>
@@ -40,9 +41,11 @@ export function RunningScan() {
               Resume
             </button>
           ) : (
-            <button className="button" onClick={scan.pause}>
-              Pause
-            </button>
+            !waits && (
+              <button className="button" onClick={scan.pause}>
+                Pause
+              </button>
+            )
           )}
           <button className="button" title={paused ? undefined : "Esc"} onClick={scan.cancel}>
             Stop
@@ -54,7 +57,14 @@ export function RunningScan() {
       </header>
       <section className="section">
         <h2>Now</h2>
-        <FilePath>{state.currentFile}</FilePath>
+        {waits ? (
+          <p>
+            Every file was looked at. The threat database still has to answer about{" "}
+            {counted(state.cloudLeft, "file")}; if you stop now, the result has what is known by then.
+          </p>
+        ) : (
+          <FilePath>{state.currentFile}</FilePath>
+        )}
       </section>
       <section className="section">
         <h2>So far</h2>

@@ -96,7 +96,7 @@ function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
 /** What the scan did not look at, or not as well as it should. */
 function Coverage({ of }: { of: Result }) {
   const rows = [
-    ["Could not be read", "Locked or too large. These files do not count as clean.", of.notChecked],
+    ["Not looked into", "Locked, larger than 100 MiB, or an archive that can't be opened", of.notChecked],
     ["Checked here only", "The threat database could not be asked about them.", of.cloudUnchecked],
     ["Left out", "Folders of developer files", of.skippedFolders],
   ] as const;

@@ -9,7 +9,7 @@ import type {
 import { asked, hoursAgo, many } from "../asked";
 import { quarantinedIds, threats } from "../threats";
 
-/** &scan=running, paused, silent, findings, settled, clean, unread, stopped or nothing */
+/** &scan=running, paused, asking, silent, findings, settled, clean, unread, stopped or nothing */
 const state = asked.get("scan") ?? "";
 
 const progress: ScanProgress = {
@@ -23,7 +23,8 @@ const progress: ScanProgress = {
   cloud_unchecked: 0,
   not_checked: 0,
   skipped_folders: 0,
-  ...found(["running", "paused"].includes(state) ? threats.slice(0, 5) : []),
+  ...found(["running", "paused", "asking"].includes(state) ? threats.slice(0, 5) : []),
+  ...(state === "asking" && { progress: 99, files_scanned: 18204, cloud_left: 12250 }),
 };
 
 function found(some: ThreatInfo[]) {
