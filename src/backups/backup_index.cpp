@@ -1,7 +1,10 @@
 #include "backups/backup_index.h"
 
+#include <algorithm>
 #include <fmt/format.h>
+#include <optional>
 #include <set>
+#include <utility>
 
 #include "backups/original_file.h"
 #include "base/files.h"
@@ -14,6 +17,8 @@ namespace backups {
 namespace {
 
 constexpr std::string_view kSetAside = "backup_index (unreadable ";
+/// Beside the copies, for a file's own path.
+constexpr const char* kPathsName = "original path.txt";
 constexpr uint64_t kLargestList = 256 * 1024 * 1024;
 
 /// FNV-1a: copies made earlier lie in folders with these names.
@@ -23,10 +28,14 @@ uint64_t hash_of(std::string_view text) {
   return hash;
 }
 
-/// Whether a file is called as place_of() calls copies.
-bool is_copys_name(std::string_view name) {
-  const std::size_t end = name.find_first_not_of("0123456789", 1);
-  return name.starts_with('v') && end != std::string_view::npos && end > 1 && name[end] == '_';
+/// Of a file that is called as place_of() calls copies.
+std::optional<uint32_t> version_of(const std::filesystem::path& copy) {
+  const std::string name = copy.filename();
+  const std::size_t end = name.find('_');
+  if (!name.starts_with('v') || end == std::string::npos) return std::nullopt;
+  const auto version = text::parse_count(std::string_view(name).substr(1, end - 1));
+  if (!version || !std::in_range<uint32_t>(*version)) return std::nullopt;
+  return static_cast<uint32_t>(*version);
 }
 
 /// Every copy, whether a list names it or not.
@@ -36,7 +45,7 @@ std::vector<std::filesystem::path> copies_in(const std::filesystem::path& all) {
     std::error_code unknown;
     if (!std::filesystem::is_directory(folder.symlink_status(unknown))) continue;
     for (const auto& copy : FolderEntries(folder.path()))
-      if (is_copys_name(copy.path().filename().native())) copies.push_back(copy.path());
+      if (version_of(copy.path())) copies.push_back(copy.path());
   }
   return copies;
 }
@@ -68,7 +77,7 @@ BackupList BackupIndex::read() {
   if (!found.ok()) {
     is_unreadable_ = !files::is_gone(found.error()) || !copies_in(folder_).empty();
     if (is_unreadable_) logging::warn("The list of backups can't be read: {}", found.error().message);
-    return {};
+    return list_of_copies();
   }
   is_there_ = true;
   for (auto& [path, versions] : *found) {
@@ -84,6 +93,32 @@ BackupList BackupIndex::read() {
   }
   std::erase_if(*found, [](const auto& file) { return file.second.empty(); });
   return *std::move(found);
+}
+
+BackupList BackupIndex::list_of_copies() const {
+  constexpr uint64_t kLongestPath = 64 * 1024;
+  BackupList list;
+  for (const std::filesystem::path& copy : copies_in(folder_)) {
+    const uint32_t version = version_of(copy).value();
+    const Result<std::string> path = files::read(copy.parent_path() / kPathsName, kLongestPath);
+    const Result<files::Facts> facts = files::facts(copy, files::Links::Refuse);
+    if (!path.ok() || !facts.ok() || place_of(*path, version) != copy) continue;
+    list[*path].push_back({.original_path = *path,
+                           .backup_path = copy,
+                           .file_name = name_of(*path),
+                           .size_bytes = facts->size,
+                           .backed_up_at = times::rfc3339(facts->modified),
+                           .version = version});
+  }
+  for (auto& [path, versions] : list) std::ranges::sort(versions, {}, &BackupEntry::version);
+  return list;
+}
+
+void BackupIndex::note_path(const std::string& original_path) const {
+  const std::filesystem::path note = place_of(original_path, 1).parent_path() / kPathsName;
+  if (files::exists(note)) return;
+  const Result<OpenFile> file = files::create_new(note);
+  if (file.ok() && !files::write_all(*file, original_path).ok()) files::remove(note).ignore();
 }
 
 void BackupIndex::remove_unlisted(const BackupList& list) const {

@@ -18,8 +18,11 @@ class BackupIndex {
  public:
   explicit BackupIndex(std::filesystem::path folder);
 
-  /// What the disk has, without versions whose copy is gone. A list that can't be read counts as empty.
+  /// What the disk has, without versions whose copy is gone. Where the list can't be read, it is made anew of
+  /// the copies that tell whose they are.
   BackupList read();
+  /// Has the copies of this file tell whose they are. Without it they are lost together with the list.
+  void note_path(const std::string& original_path) const;
 
   /// Replaces the list whole: after a failure the disk has the old one. One that could not be read is set
   /// aside first, as it may tell which copies belong to which file.
@@ -37,6 +40,7 @@ class BackupIndex {
   std::filesystem::path place_of(const std::string& original_path, uint32_t version) const;
 
  private:
+  BackupList list_of_copies() const;
   /// Whether an earlier list could not be read.
   bool has_set_aside() const;
 

@@ -97,6 +97,7 @@ BackupManager::BackupManager(const fs::path& data_folder)
       list_(index_.read()) {
   files::remove_unfinished(folder_);
   index_.remove_unlisted(list_);
+  for (const auto& [path, versions] : list_) index_.note_path(path);  // earlier versions of Quelvane did not
   const Result<std::string> restoring = files::read(restoring_, kLongestPath);
   if (restoring.ok() && remove_unfinished_restore(*restoring).ok()) files::remove(restoring_).ignore();
 }
@@ -114,6 +115,7 @@ Result<BackupEntry> BackupManager::add(Changes& changes, const std::string& path
 
   for (const fs::path& folder : {folder_, place.parent_path()})
     TRY(explain("Failed to create version dir", files::create_private_folder(folder)));
+  index_.note_path(path);
   changes.copies.push_back(
       {folder_ / (ids::uuid().substr(0, 8) + ".new"), place});  // for remove_unfinished()
   const Result<files::Facts> copied = make_copy(file.path(), changes.copies.back().now);

@@ -54,7 +54,7 @@ test(`no listed version gets lost, and each file stays whole (SEED=${seed})`, as
     for (const file of files) assert.ok(isWhole(readFileSync(file, "utf8")), `${file} is whole`);
     const left = [...namesIn(folder), ...namesIn(copies)].filter((name) => /[.](restoring|new)$/.test(name));
     assert.deepEqual(left, []);
-    assert.equal(namesIn(copies).filter((name) => name.includes("/")).length, listed.length, "each copy is listed");
+    assert.equal(namesIn(copies).filter((name) => /[/]v[0-9]/.test(name)).length, listed.length, "each copy is listed");
 
     save(files[1]);
     known = listed;

@@ -43,6 +43,11 @@ class LocalBackups : public testing::Test {
     return all;
   }
 
+  static std::size_t versions_on_disk(const fs::path& copies) {
+    return static_cast<std::size_t>(std::ranges::count_if(
+        names_in(copies), [](const std::string& name) { return name.starts_with('v'); }));
+  }
+
   /// What is in a folder, but for other folders.
   static std::vector<std::string> names_in(const fs::path& folder) {
     std::vector<std::string> names;
@@ -177,30 +182,36 @@ TEST_F(LocalBackups, AFoldersFilesAreBackedUpButNoLinkAndNoNameThatIsNoText) {
   EXPECT_EQ(manager_.backup_directory(file_, {}).error().message, "Directory does not exist");
 }
 
-TEST_F(LocalBackups, AListThatCanNotBeReadIsSetAsideAndItsCopiesStay) {
+TEST_F(LocalBackups, AListThatIsDamagedOrLostIsMadeAnewOfTheCopies) {
   keep(2);
-  for (const char* damaged : {"", "{\"/a\":[{\"version\":1}]}"}) {
-    std::ofstream(copies_ / "backup_index.json") << damaged;
+  const auto damage = {+[](const fs::path& list) { std::ofstream(list) << ""; },
+                       +[](const fs::path& list) { std::ofstream(list) << R"({"/a":[{"version":1}]})"; },
+                       +[](const fs::path& list) { fs::remove(list); }};
+  std::string all = "1 2";
+  for (const auto& damage_list : damage) {
+    damage_list(copies_ / "backup_index.json");
     BackupManager next(data_);
-    EXPECT_EQ(versions_in(next), "");
+    EXPECT_EQ(versions_in(next), all);
+    EXPECT_EQ(next.all_versions().at(0).original_path, file_);
     write("next");
     next.backup_keeping(file_).value();
-    EXPECT_EQ(versions_in(BackupManager(data_)), "next");
+    all += " next";
+    EXPECT_EQ(versions_in(BackupManager(data_)), all);
   }
-  EXPECT_THAT(names_in(copies_), ElementsAre("backup_index (unreadable 1).json",
-                                             "backup_index (unreadable 2).json", "backup_index.json"));
-  const fs::path folder = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
-  EXPECT_EQ(names_in(folder).size(), 4u);
-  EXPECT_EQ(files::read(folder / "v1_my file.txt", 10).value(), "1");
+  EXPECT_THAT(names_in(copies_),
+              ElementsAre("backup_index (unreadable 1).json", "backup_index (unreadable 2).json",
+                          "backup_index (unreadable 3).json", "backup_index.json"));
 }
 
-TEST_F(LocalBackups, TheCopiesOfALostListStayForGood) {
+/// They may be all that is left of a file.
+TEST_F(LocalBackups, CopiesThatDoNotTellWhoseTheyAreStayWithoutAList) {
   keep(2);
   const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
   fs::remove(copies_ / "backup_index.json");
+  fs::remove(copies / "original path.txt");
   BackupManager(data_).backup_keeping(file_).value();
   EXPECT_EQ(versions_in(BackupManager(data_)), "2");
-  EXPECT_EQ(names_in(copies).size(), 3u);
+  EXPECT_EQ(versions_on_disk(copies), 3u);
 }
 
 TEST_F(LocalBackups, ACrashAtTheFirstBackupLeavesNothing) {
@@ -210,7 +221,7 @@ TEST_F(LocalBackups, ACrashAtTheFirstBackupLeavesNothing) {
     next.backup_keeping(file_).value();
     const fs::path copy = next.all_versions().at(0).backup_path;
     const BackupManager after(data_);
-    EXPECT_EQ(names_in(copy.parent_path()).size(), after.all_versions().size()) << step;
+    EXPECT_EQ(versions_on_disk(copy.parent_path()), after.all_versions().size()) << step;
     EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"}) << step;
     fs::remove_all(data_);
   }
@@ -435,7 +446,7 @@ class InterruptedBackups : public LocalBackups, public testing::WithParamInterfa
       EXPECT_EQ(names_in(copies_), std::vector<std::string>{"backup_index.json"});
       EXPECT_EQ(names_in(folder_.path()), std::vector<std::string>{"my file.txt"});
       const fs::path copies = fs::path(next.all_versions().at(0).backup_path).parent_path();
-      EXPECT_EQ(names_in(copies).size(), next.all_versions().size());
+      EXPECT_EQ(versions_on_disk(copies), next.all_versions().size());
       write("other");
       next.restore(file_, 5, true).value();
       EXPECT_TRUE(!is_over || step > 3);
