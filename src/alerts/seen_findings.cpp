@@ -10,6 +10,14 @@ namespace alerts {
 using namespace std::chrono_literals;
 using db::ThreatLogEntry;
 
+namespace {
+
+/// An old finding is among the newest again once its file goes into quarantine, and people may quarantine all
+/// that wait at once.
+constexpr std::size_t kRemembered = 10'000;
+
+}  // namespace
+
 Result<> SeenFindings::recall(times::Time now) {
   if (mark_) return {};
   const auto mark = TRY(stored_mark_.recall());
@@ -49,7 +57,7 @@ void SeenFindings::note(const std::vector<ThreatLogEntry>& newest, times::Time n
     // What the next look brings again must not be forgotten before the rest.
     std::erase_if(ids_, [&](const std::string& id) { return looked_at.contains(id); });
     for (const ThreatLogEntry& finding : std::views::reverse(newest)) ids_.push_back(finding.id);
-    keep_last(ids_, 2 * kLookedAt);
+    keep_last(ids_, kRemembered);
     known_ = {ids_.begin(), ids_.end()};
     has_ids_ = true;
   }

@@ -12,8 +12,7 @@ namespace alerts {
 /// the same, as when another log is read for the first time.
 class SeenFindings {
  public:
-  /// How many of the newest findings a look brings; more only while all of them are news. Twice as many are
-  /// remembered.
+  /// How many of the newest findings a look brings; more only while all of them are news.
   static constexpr uint32_t kLookedAt = 2000;
 
   explicit SeenFindings(const std::shared_ptr<db::Database>& store)

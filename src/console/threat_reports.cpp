@@ -16,6 +16,9 @@ using db::FindingState;
 using db::ThreatLogEntry;
 using fleet::settings::kThreatsSent;
 
+/// How many of the newest threats a report is chosen from.
+constexpr uint32_t kNewest = 10'000;
+
 /// When it was found, if that was in the time that the console may hear of.
 std::optional<times::Time> found_since(const ThreatLogEntry& entry, times::Time since) {
   const auto found = times::parse_rfc3339(entry.detected_at);
@@ -46,7 +49,6 @@ std::optional<std::string> severity(std::string_view written) {
 
 std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time since,
                                              const std::unordered_set<std::string>& sent) {
-  constexpr uint32_t kNewest = 10'000;
   constexpr std::size_t kMost = 50;
   std::vector<ThreatReport> threats, known;
   for (const ThreatLogEntry& entry :
@@ -83,7 +85,9 @@ std::unordered_set<std::string> threats_sent(db::Database& store) {
 }
 
 Result<> remember_threats_sent(db::SettingsInHand& settings, const std::vector<ThreatReport>& sent) {
-  constexpr std::size_t kMost = 2000;
+  // Each threat as it was reported, and its end. One that is forgotten while it waits is told again, before
+  // others were told at all.
+  constexpr std::size_t kMost = 2 * kNewest;
   return settings.change_list<std::string>(kThreatsSent, [&](std::vector<std::string>& keys) {
     std::unordered_set<std::string> known(keys.begin(), keys.end());
     for (const ThreatReport& threat : sent) {

@@ -51,7 +51,10 @@ DROP TABLE kept;
 
 Result<> Database::clean_up_after_earlier_versions(Sqlite& writer) {
   TRY(do_once(writer, "cleanup_guessed_monitor_alerts", remove_guessed_monitor_alerts));
+  // Overwriting all that becomes free would take as much room on the disk again, and twice the time.
+  TRY(writer.run("PRAGMA secure_delete = FAST"));
   const Result<> removed = do_once(writer, "cleanup_repeated_reports", remove_repeated_reports);
+  TRY(writer.run("PRAGMA secure_delete = ON"));
   // A full disk has no room for this, and the program must start there, too.
   if (!removed.ok()) logging::warn("Repeated reports stay in the history: {}", removed.error().display());
   return {};

@@ -58,6 +58,7 @@ Result<History> joined_history(db::Database& store, ServiceLink& link) {
       link.call<std::vector<types::ScanHistoryEntry>>({"scan_history", {{"limit", 200}}}).value_or({});
   const auto seen = link.call<ReviewsSeen>({"reviews"});
   JoinedDetections detections = TRY(detections_with_service_ids(store, link, kMost));
+  TRY(add_older_alerts(detections.entries, store));
 
   db::Reviews reviews;
   reviews.reviewed = TRY(store.reviewed_ids());

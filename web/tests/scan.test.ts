@@ -338,7 +338,7 @@ test("quarantining all files tells how many are done, and why one stays", async 
   stop();
   expect(quarantineAll.get()).toMatchObject({
     working: false,
-    error: "1 file is still in place: The file is no longer there.",
+    error: "1 file could not be quarantined: The file is no longer there.",
   });
   expect(callsOf("quarantine_reported_threat")).toHaveLength(100);
   expect(told.length).toBeLessThan(10);

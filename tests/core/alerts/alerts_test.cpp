@@ -203,6 +203,8 @@ TEST_F(TellingOnce, ThousandsAtOnce) {
   EXPECT_THAT(look(now + 60s), ElementsAre());
   run(fmt::format("UPDATE threat_log SET detected_at = '{}'", times::rfc3339(now + 70s)));
   EXPECT_THAT(look(now + 75s), ElementsAre()) << "a scan found that they still wait";
+  run("UPDATE threat_log SET rowid = rowid + 20000 WHERE rowid BETWEEN 3000 AND 6000");
+  EXPECT_THAT(look(now + 90s), ElementsAre()) << "the person quarantined them";
 }
 
 TEST_F(TellingOnce, AClockThatRanAheadHidesNothingLater) {

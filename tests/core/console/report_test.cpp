@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <set>
 
 #include "base/panic.h"
 #include "console/file_ref.h"
@@ -179,6 +180,26 @@ TEST_F(Report, TellsNewThreatsFirstAndAllOfThem) {
       ElementsAre("30 quarantined", "9 reported", "8 reported", "7 reported", "6 reported", "5 reported",
                   "4 reported", "3 reported", "2 reported", "1 reported", "0 reported", "59 reported"));
   EXPECT_THAT(threats_sent(*store_), SizeIs(61));
+}
+
+TEST_F(Report, TellsThousandsThatWaitOnceEach) {
+  file()
+      .run(R"(
+WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2500)
+INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, action_taken)
+  SELECT i, 'X', '/none/' || i, 'high', 'trojan', '2026-03-01T12:00:01+00:00', 'reported' FROM n)")
+      .value();
+  std::set<std::string> told;
+  for (int i = 0; i < 2500 / 50; ++i) {
+    const auto threats = threats_for_report(*store_, now_, threats_sent(*store_));
+    for (const ThreatReport& threat : threats) told.insert(threat.path);
+    store_
+        ->change_settings(
+            {settings::kDeviceId, "7"},
+            [&](db::SettingsInHand& in_hand) { return remember_threats_sent(in_hand, threats); })
+        .value();
+  }
+  EXPECT_THAT(told, SizeIs(2500));
 }
 
 TEST_F(Report, AStoreThatCantTellTheFindingsIsNoEmptyList) {

@@ -107,6 +107,11 @@ TEST_F(Detections, WhatAsksForAReviewIsCountedAndListedHoweverMuchWasFoundSince)
   store_->add_reviewed("alert").value();
   EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
   EXPECT_EQ(listed(2), "3 in the console");
+
+  insert("with a service", ago(std::chrono::hours(2)), "alerted");
+  ServiceLink& service =
+      delegating({data("[]"), data(R"({"reviewed":[],"waiting_in_console":[]})"), data("[]")});
+  EXPECT_EQ(findings::get_detection_history(*store_, service, 2)->back().entry.id, "with a service");
 }
 
 TEST_F(Detections, AFileThatWaitsIsNotLeftOutForNewerOnesThatDont) {

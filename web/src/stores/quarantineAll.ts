@@ -33,7 +33,7 @@ export const quarantineAll = createStore(initial, ({ get, set }) => {
     const { threatErrors } = scan.get();
     const refused = ids.flatMap((id) => threatErrors[id] ?? []);
     if (refused.length === 0) return null;
-    return `${counted(refused.length, "file is", "files are")} still in place: ${refused[0]}`;
+    return `${counted(refused.length, "file")} could not be quarantined: ${refused[0]}`;
   }
 
   return {
