@@ -222,6 +222,7 @@ test("a console that names an order again hears what became of it, also after le
     await member.call("fleet_enroll", { enrollmentKey: key });
     member.seen = member.cloud.computers.at(-1);
     member.cloud.order({ id, kind: "checks" });
+    await member.call("fleet_report_now"); // the first report after joining may have gone
   }
   const { ok, detail } = await until("the order is answered", () => member.seen.results[0]);
   assert.deepEqual([ok, detail], [true, "Its security checks run again with this report."]);
