@@ -1,8 +1,8 @@
 // Installs what people get in a home of its own, starts it, installs over it while it runs, and removes it.
 import assert from "node:assert/strict";
 import { execFileSync, spawn, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import test from "node:test";
 import { fileURLToPath } from "node:url";
 import { apart, dataFolder, privateHome } from "./driver/driver.mjs";
@@ -34,6 +34,12 @@ test("it is in the menu, is replaced while it runs, and goes without a trace but
 
   mkdirSync(join(home, ".config/autostart"), { recursive: true });
   writeFileSync(loginEntry, '[Desktop Entry]\nType=Application\nExec="/gone/quelvane" --minimized\n');
+  // The program's own folder is a link to the person's: theirs must not take the installed files, nor lose any.
+  const thesis = join(home, "Documents/new/thesis");
+  mkdirSync(dirname(thesis), { recursive: true });
+  writeFileSync(thesis, "");
+  mkdirSync(join(home, ".local/lib"), { recursive: true });
+  symlinkSync("../../Documents", join(home, ".local/lib/quelvane"));
   const first = run("");
   assert.equal(first.status, 0, first.stderr);
   assert.doesNotMatch(first.stdout, /still the one from before/);
@@ -56,5 +62,6 @@ test("it is in the menu, is replaced while it runs, and goes without a trace but
   assert.equal(await ended, 0, "it ended in order");
   assert.equal(defaulted(), "0", "installed again, it starts at login again");
   const named = ["*/quelvane.desktop/*", "*/.cache/*", "*/.npm/*"]; // what it keeps, and what building does
-  assert.equal(String(execFileSync("find", [home, "-type", "f", ...named.flatMap((path) => ["-not", "-path", path])])), "");
+  const left = execFileSync("find", [home, "-type", "f", ...named.flatMap((path) => ["-not", "-path", path])]);
+  assert.equal(String(left), `${thesis}\n`);
 });
