@@ -37,9 +37,13 @@ void LostFiles::renamed(const std::string& folder, const std::string& old_kind) 
   const auto known = folders_.find(folder);
   if (known == folders_.end()) return;
   Kind* counted = kind_in(known->second, old_kind);
-  if (counted == nullptr || counted->is_document) return;
-  if (counted->written > 0) --counted->written;
-  else ++counted->now;
+  if (counted == nullptr) return;
+  if (counted->written > 0) {
+    --counted->written;
+  } else {
+    ++counted->now;
+    --counted->went;
+  }
 }
 
 LostFiles::Kind* LostFiles::kind_in(Folder& folder, const std::string& kind) {

@@ -22,8 +22,8 @@ class LostFiles {
   void came(const std::string& folder, const std::string& kind);
   void went(const std::string& folder, const std::string& kind, Moment now);
   void written(const std::string& folder, const std::string& kind);
-  /// What went has another name in the same folder. Then it is lost only if somebody wrote it before; but a
-  /// document always, as it may be encrypted later.
+  /// What went is still there, in another place or under another name. It is lost only if somebody wrote it
+  /// before.
   void renamed(const std::string& folder, const std::string& old_kind);
   /// Forgets what was counted for two minutes, or is of no use any more, but for the folders that are
   /// `wanted`.

@@ -1,6 +1,7 @@
 #include "protection/monitors/ransomware_activity.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "protection/monitors/ransomware_names.h"
 
@@ -213,10 +214,15 @@ bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) cons
 
 void ActivityTracker::count_in(const platform::FileEvent& event) {
   const std::filesystem::path folder = event.path.parent_path();
-  if (event.kind == FileEventKind::Written) return lost_.written(folder, kind_of(event.path));
-  lost_.came(folder, kind_of(event.path));
-  if (event.kind == FileEventKind::RenamedTo && renamed_from_.parent_path() == folder)
-    lost_.renamed(folder, kind_of(renamed_from_));
+  const std::string kind = kind_of(event.path);
+  if (event.kind == FileEventKind::Written) return lost_.written(folder, kind);
+  lost_.came(folder, kind);
+  if (event.kind != FileEventKind::RenamedTo || renamed_from_.empty()) return;
+  const std::filesystem::path old_folder = renamed_from_.parent_path();
+  const std::string old_kind = kind_of(std::exchange(renamed_from_, {}));
+  // A document with another ending may be encrypted afterwards.
+  const bool may_be_whole = old_kind == kind ? old_folder != folder : !is_document_or_text(old_kind);
+  if (may_be_whole) lost_.renamed(old_folder, old_kind);
 }
 
 bool ActivityTracker::keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now) {

@@ -200,6 +200,22 @@ TEST_F(Activity, AnAlertNeedsOlderFilesThatAreLost) {
   }
 }
 
+TEST_F(Activity, WhatIsOnlyMovedIsNotLost) {
+  using enum FileEventKind;
+  for (const bool was_written : {false, true}) {
+    const std::string folder = was_written ? "b" : "a";
+    EXPECT_EQ(suspicious_after(Created, folder, ".x", 20), 20);
+    const monitors::SuspiciousFolder scrambled = *found_;
+    for (int i = 0; i < 20; ++i) {
+      const std::string name = std::to_string(i) + ".docx";
+      if (was_written) hear({Written, kDocuments / folder / name});
+      hear({RenamedFrom, kDocuments / folder / name});
+      hear({RenamedTo, kDocuments / folder / "old" / name});
+    }
+    EXPECT_EQ(looked(scrambled, true), was_written);
+  }
+}
+
 TEST_F(Activity, TheyMayBeLostWithinAnHour) {
   const auto lost = [&](int files) {
     suspicious_after(FileEventKind::Removed, "a", ".docx", files);
