@@ -123,9 +123,15 @@ def deleted_and_written_anew(names):
         write(name, content)
 
 
+def under_other_names_of_their_kind(names):
+    for name in names:
+        write(random_bytes(8).hex() + os.path.splitext(name)[1], encrypted(name))
+        os.remove(name)
+
+
 attacks = [in_place, through_a_mapping, copied_and_deleted_one_by_one, copied_and_deleted_at_the_end,
            copied_into_a_folder_below, renamed_afterwards, renamed_first, replaced_by_temporary_files,
-           replaced_by_files_from_elsewhere, deleted_and_written_anew]
+           replaced_by_files_from_elsewhere, deleted_and_written_anew, under_other_names_of_their_kind]
 
 # Ordinary work. Much of it writes what looks encrypted.
 
@@ -161,6 +167,13 @@ def splits_an_archive_and_names_its_parts_at_the_end(_):
         write(f"film.7z.{part:03}.tmp", random_bytes(30000))
     for part in range(34):
         os.rename(f"film.7z.{part:03}.tmp", f"film.7z.{part:03}")
+
+
+def moves_into_a_split_archive(names):
+    for part in range(34):
+        write(f"all.tgz.{part:03}", random_bytes(30000))
+    for name in names:
+        os.remove(name)
 
 
 def packed_measurements():
@@ -260,6 +273,13 @@ def rotates_backups(names):
         os.remove(name)
 
 
+def thins_out_backups(names):
+    for number in range(20):
+        write(f"wednesday.vol{number}.gpg", random_bytes(20000))
+    for name in names:
+        os.remove(name)
+
+
 def exports(ending):
     def scene(_):
         export(ending)
@@ -270,10 +290,11 @@ def exports(ending):
 beginnings = {
     "attacks": {scene: documents for scene in attacks},
     "work": {splits_an_archive: nothing, splits_an_archive_and_names_its_parts_at_the_end: nothing,
-             unpacks: packed_measurements, clones: nothing, builds: nothing, exports_photos: nothing,
-             saves_photos_again: exports_photos, saves_office_files: office_files, exports_clips: nothing,
-             streams: nothing, computes_again: results, renames_results: results, encrypts_copies: documents,
-             rotates_backups: backups, exports("mat"): nothing, exports("vti"): nothing, exports("pickle"): nothing}}
+             moves_into_a_split_archive: documents, unpacks: packed_measurements, clones: nothing, builds: nothing,
+             exports_photos: nothing, saves_photos_again: exports_photos, saves_office_files: office_files,
+             exports_clips: nothing, streams: nothing, computes_again: results, renames_results: results,
+             encrypts_copies: documents, rotates_backups: backups, thins_out_backups: backups,
+             exports("mat"): nothing, exports("vti"): nothing, exports("pickle"): nothing}}
 
 
 def prepare(folder, _, begin):

@@ -27,17 +27,40 @@ void LostFiles::went(const std::string& folder, const std::string& kind, Moment 
   count(known->second, kind, -1);
 }
 
-void LostFiles::count(Folder& folder, const std::string& kind, int change) {
-  constexpr std::size_t kMostKinds = 1000;
-  auto known = folder.kinds.find(kind);
-  if (known == folder.kinds.end()) {
-    const bool is_document = is_document_or_text(kind);
-    if (!is_document && folder.kinds.size() >= kMostKinds) return;
-    known = folder.kinds.emplace(kind, Kind{is_document}).first;
+void LostFiles::written(const std::string& folder, const std::string& kind) {
+  const auto known = folders_.find(folder);
+  if (known == folders_.end()) return;
+  if (Kind* counted = kind_in(known->second, kind)) ++counted->written;
+}
+
+void LostFiles::renamed(const std::string& folder, const std::string& old_kind) {
+  const auto known = folders_.find(folder);
+  if (known == folders_.end()) return;
+  Kind* counted = kind_in(known->second, old_kind);
+  if (counted == nullptr) return;
+  if (counted->written > 0) {
+    --counted->written;
+  } else {
+    ++counted->now;
+    --counted->went;
   }
-  Kind& counted = known->second;
-  counted.now += change;
-  if (counted.is_document) counted.most = std::max(counted.most, counted.now);
+}
+
+LostFiles::Kind* LostFiles::kind_in(Folder& folder, const std::string& kind) {
+  constexpr std::size_t kMostKinds = 1000;
+  const auto known = folder.kinds.find(kind);
+  if (known != folder.kinds.end()) return &known->second;
+  const bool is_document = is_document_or_text(kind);
+  if (!is_document && folder.kinds.size() >= kMostKinds) return nullptr;
+  return &folder.kinds.emplace(kind, Kind{is_document}).first->second;
+}
+
+void LostFiles::count(Folder& folder, const std::string& kind, int change) {
+  Kind* counted = kind_in(folder, kind);
+  if (counted == nullptr) return;
+  counted->now += change;
+  if (change < 0) ++counted->went;
+  if (counted->is_document) counted->most = std::max(counted->most, counted->now);
 }
 
 /// Somebody may unpack files into very many folders.
@@ -57,19 +80,20 @@ bool LostFiles::has_paused(const Folder& folder, Moment now) {
   return !folder.changed_at || now - *folder.changed_at >= kPause;
 }
 
-LostFiles::Lost LostFiles::lost_of(const Folder& folder) {
+LostFiles::Lost LostFiles::lost_of(const Folder& folder, const Kinds& scrambled) {
   Lost lost{.documents_before = folder.documents_before};
   for (const auto& [name, kind] : folder.kinds) {
-    const std::size_t missing = std::max(0, kind.most - kind.now);
+    std::size_t missing = std::max(0, kind.most - kind.now);
+    if (scrambled.contains(name)) missing = kind.is_document ? kind.went : 0;
     lost.all += missing;
     if (kind.is_document) lost.documents += missing;
   }
   return lost;
 }
 
-LostFiles::Lost LostFiles::lost_in(const std::string& folder) const {
+LostFiles::Lost LostFiles::lost_in(const std::string& folder, const Kinds& scrambled) const {
   const auto known = folders_.find(folder);
-  return known == folders_.end() ? Lost() : lost_of(known->second);
+  return known == folders_.end() ? Lost() : lost_of(known->second, scrambled);
 }
 
 std::size_t LostFiles::documents_above(std::filesystem::path folder) const {

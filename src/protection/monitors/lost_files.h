@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "protection/monitors/moment.h"
 
@@ -20,14 +21,25 @@ class LostFiles {
   void changed(const std::string& folder, Moment now);
   void came(const std::string& folder, const std::string& kind);
   void went(const std::string& folder, const std::string& kind, Moment now);
+  void written(const std::string& folder, const std::string& kind);
+  /// What went is still there, in another place or under another name. It is lost only if somebody wrote it
+  /// before.
+  void renamed(const std::string& folder, const std::string& old_kind);
   /// Forgets what was counted for two minutes, or is of no use any more, but for the folders that are
   /// `wanted`.
   void drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted);
 
+  using Kinds = std::unordered_set<std::string>;
   /// Of documents and texts, each that went and that no other has followed. Of anything else only what went
   /// beyond all that came: backups, clips and temporary files come and go.
-  std::size_t in(const std::string& folder) const { return lost_in(folder).all; }
-  std::size_t documents_in(const std::string& folder) const { return lost_in(folder).documents; }
+  /// Of the kinds that are scrambled now, each document that went: what followed is none. But of anything
+  /// else nothing: whoever keeps fewer backups has lost no other file.
+  std::size_t in(const std::string& folder, const Kinds& scrambled) const {
+    return lost_in(folder, scrambled).all;
+  }
+  std::size_t documents_in(const std::string& folder, const Kinds& scrambled) const {
+    return lost_in(folder, scrambled).documents;
+  }
   /// Whoever puts copies into a folder may take the originals from one above it. This has the count before,
   /// too: what happens in a new folder is told after that.
   std::size_t documents_above(std::filesystem::path folder) const;
@@ -39,6 +51,8 @@ class LostFiles {
     bool is_document = false;
     int now = 0;   ///< against the beginning
     int most = 0;  ///< since then; stays 0 for what is no document
+    int went = 0;
+    int written = 0;
   };
   struct Folder {
     Moment since;
@@ -51,10 +65,12 @@ class LostFiles {
     std::size_t documents = 0;
     std::size_t documents_before = 0;
   };
+  /// Nothing once there are too many.
+  static Kind* kind_in(Folder& folder, const std::string& kind);
   static void count(Folder& folder, const std::string& kind, int change);
   static bool has_paused(const Folder& folder, Moment now);
-  static Lost lost_of(const Folder& folder);
-  Lost lost_in(const std::string& folder) const;
+  static Lost lost_of(const Folder& folder, const Kinds& scrambled = {});
+  Lost lost_in(const std::string& folder, const Kinds& scrambled = {}) const;
 
   std::unordered_map<std::string, Folder> folders_;
 };

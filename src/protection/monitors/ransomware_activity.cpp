@@ -1,6 +1,7 @@
 #include "protection/monitors/ransomware_activity.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "protection/monitors/ransomware_names.h"
 
@@ -29,6 +30,15 @@ bool has_new_name(const platform::FileEvent& event) {
 
 std::size_t count_scrambled(const std::vector<SuspiciousFile>& files) {
   return std::ranges::count(files, true, &SuspiciousFile::is_scrambled);
+}
+
+/// Whether only their last endings tell the scrambled ones apart, as with an archive's "film.z01" and
+/// "film.z02". What ransomware makes has the names of many files, or random ones.
+bool are_parts_of_one(const std::vector<SuspiciousFile>& files) {
+  const auto first = std::ranges::find(files, true, &SuspiciousFile::is_scrambled);
+  return std::ranges::all_of(files, [&](const SuspiciousFile& file) {
+    return file.is_scrambled != true || (!file.is_over_document && file.path.stem() == first->path.stem());
+  });
 }
 
 /// Of those that give an answer.
@@ -69,12 +79,13 @@ void RecentFiles::drop_old(Moment now) {
 void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now) {
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
-  if (has_new_name(event)) {
+  if (has_new_name(event) || event.kind == FileEventKind::Written) {
     lost_.changed(folder, now);
-    lost_.came(folder, kind_of(event.path));
+    count_in(event);
   } else if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
     harmless_by_name_.erase(event.path);
     lost_.went(folder, kind_of(event.path), now);
+    renamed_from_ = event.kind == FileEventKind::RenamedFrom ? event.path : "";
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
       last_removal_ = now;
@@ -92,7 +103,7 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   const SuspiciousFile file{event.path, is_over_another && is_document_or_text(kind)};
   const bool is_counted = counts(event.path, now);
   if (is_counted) lost_.changed(folder, now);
-  if (is_new_name) lost_.came(folder, kind);
+  count_in(event);
   const bool is_ransom_name =
       (is_new_name && has_ransom_extension(event.path)) || harmless_by_name_.contains(event.path);
   if (is_ransom_name && ransom_renames_.note(file, now) >= kManyRansomRenames &&
@@ -118,8 +129,8 @@ bool ActivityTracker::looked(const SuspiciousFolder& suspicious, Moment now) {
     for (const SuspiciousFile& file : files) harmless_by_name_.insert(file.path);
     return false;
   }
-  const bool are_scrambled = most_are_scrambled(files);
-  if (are_scrambled && lost_for(folder) >= enough_lost(suspicious)) return leave_alone(folder);
+  const bool are_scrambled = most_are_scrambled(files) && !are_parts_of_one(files);
+  if (are_scrambled && lost_for(suspicious) >= enough_lost(suspicious)) return leave_alone(folder);
   if (are_scrambled) wait_for_losses(suspicious, now);
   changes_.forget(folder);
   renames_.forget(folder);
@@ -148,9 +159,13 @@ std::size_t ActivityTracker::enough_lost(const SuspiciousFolder& scrambled) cons
   return std::min(kMost, came / 2 - came * over_documents / looked_at);
 }
 
-std::size_t ActivityTracker::lost_for(const std::filesystem::path& folder) const {
+std::size_t ActivityTracker::lost_for(const SuspiciousFolder& scrambled) const {
+  const std::filesystem::path& folder = scrambled.folder;
+  LostFiles::Kinds kinds;
+  for (const SuspiciousFile& file : scrambled.files)
+    if (file.is_scrambled == true) kinds.insert(kind_of(file.path));
   const std::size_t lost =
-      is_kept_by_a_program(folder, protected_) ? lost_.documents_in(folder) : lost_.in(folder);
+      is_kept_by_a_program(folder, protected_) ? lost_.documents_in(folder, kinds) : lost_.in(folder, kinds);
   // Copies may lie below their originals. Later, what people delete up there has nothing to do with them.
   return later_.contains(folder) ? lost + lost_.documents_above(folder) : lost;
 }
@@ -180,7 +195,7 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
   }
   for (auto next = scrambled_.begin(); next != scrambled_.end();) {
     const auto& [folder, waiting] = *next;
-    const bool has_lost = lost_for(folder) >= waiting.enough_lost;
+    const bool has_lost = lost_for(waiting.scrambled) >= waiting.enough_lost;
     if (has_lost) {
       suspicious.push_back(waiting.scrambled);
       later_[folder].quiet_until.reset();
@@ -195,6 +210,19 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
 bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) const {
   return !is_kept_by_a_program(file.parent_path(), protected_) || is_named_like_a_document(file) ||
          (last_removal_ && now - *last_removal_ < kAfterRemoval);
+}
+
+void ActivityTracker::count_in(const platform::FileEvent& event) {
+  const std::filesystem::path folder = event.path.parent_path();
+  const std::string kind = kind_of(event.path);
+  if (event.kind == FileEventKind::Written) return lost_.written(folder, kind);
+  lost_.came(folder, kind);
+  if (event.kind != FileEventKind::RenamedTo || renamed_from_.empty()) return;
+  const std::filesystem::path old_folder = renamed_from_.parent_path();
+  const std::string old_kind = kind_of(std::exchange(renamed_from_, {}));
+  // A document with another ending may be encrypted afterwards.
+  const bool may_be_whole = old_kind == kind ? old_folder != folder : !is_document_or_text(old_kind);
+  if (may_be_whole) lost_.renamed(old_folder, old_kind);
 }
 
 bool ActivityTracker::keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now) {

@@ -85,11 +85,13 @@ class ActivityTracker {
 
  private:
   bool counts(const std::filesystem::path& file, Moment now) const;
+  /// For a file that is new under this name, or written.
+  void count_in(const platform::FileEvent& event);
   /// Whether the file's folder is looked at or has its quiet, for which the change is kept.
   bool keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now);
   /// How many older files have to be lost for an alert.
   std::size_t enough_lost(const SuspiciousFolder& scrambled) const;
-  std::size_t lost_for(const std::filesystem::path& folder) const;
+  std::size_t lost_for(const SuspiciousFolder& scrambled) const;
   void wait_for_losses(const SuspiciousFolder& scrambled, Moment now);
   /// For an alert. False when there was one already.
   bool leave_alone(const std::filesystem::path& folder);
@@ -110,6 +112,8 @@ class ActivityTracker {
   std::unordered_set<std::string> harmless_by_name_;
   std::unordered_map<std::string, LaterChanges> later_;
   LostFiles lost_;
+  /// Of the file whose new name comes next.
+  std::filesystem::path renamed_from_;
   struct Scrambled {
     Moment until;
     std::size_t enough_lost;

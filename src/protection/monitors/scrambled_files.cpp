@@ -15,6 +15,8 @@ using namespace std::string_view_literals;
 
 constexpr std::size_t kMostRead = 64 * 1024;
 constexpr std::size_t kFewestBytes = 1024;
+/// Some ransomware is in a hurry and encrypts no more of a file.
+constexpr std::size_t kFirstPiece = 4096;
 /// 7.5 of 8 bits a byte.
 constexpr float kRandom = 7.5F / 8;
 
@@ -57,6 +59,7 @@ constexpr std::array kKnownBeginnings = {
     "MZ"sv,                // Windows program
     "\xD0\xCF\x11\xE0"sv,  // older office documents
     "SQLite format 3"sv,   // SQLite
+    "BM"sv,                // BMP
     "8BPS"sv,              // Photoshop
     "AC10"sv,              // AutoCAD
     "!BDN"sv,              // Outlook
@@ -143,7 +146,7 @@ bool is_random(std::string_view content) {
 std::optional<bool> is_scrambled(const std::filesystem::path& file) {
   const std::string content = beginning(file);
   if (content.size() < kFewestBytes) return std::nullopt;
-  return !has_known_format(content) && is_random(content);
+  return !has_known_format(content) && (is_random(content) || is_random(content.substr(0, kFirstPiece)));
 }
 
 std::optional<bool> looks_random(const std::filesystem::path& file) {

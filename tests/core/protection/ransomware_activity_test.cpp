@@ -179,6 +179,9 @@ TEST_F(Activity, AnAlertNeedsOlderFilesThatAreLost) {
        true},
       {"deleted before", {{Removed, ".docx", 20}, {Created, ".x", 20}}, false},
       {"backups, older ones deleted", {{Created, ".2.gpg", 20}, {Removed, ".1.gpg", 20}}, false},
+      {"many old backups deleted", {{Created, ".3.gpg", 20}, {Removed, ".1.gpg", 60}}, false},
+      {"documents under other names", {{Created, "x.docx", 20}, {Removed, ".docx", 20}}, true},
+      {"data under other names", {{RenamedFrom, ".dat", 20}, {RenamedTo, ".bin", 20}}, false},
       {"parts get their numbers",
        {{Created, ".tmp", 30}, {RenamedFrom, ".tmp", 30}, {RenamedTo, ".7z.001", 30}},
        false},
@@ -194,6 +197,22 @@ TEST_F(Activity, AnAlertNeedsOlderFilesThatAreLost) {
     }
     ASSERT_TRUE(suspicious) << what;
     EXPECT_EQ(looked(*suspicious, true), is_attack) << what;
+  }
+}
+
+TEST_F(Activity, WhatIsOnlyMovedIsNotLost) {
+  using enum FileEventKind;
+  for (const bool was_written : {false, true}) {
+    const std::string folder = was_written ? "b" : "a";
+    EXPECT_EQ(suspicious_after(Created, folder, ".x", 20), 20);
+    const monitors::SuspiciousFolder scrambled = *found_;
+    for (int i = 0; i < 20; ++i) {
+      const std::string name = std::to_string(i) + ".docx";
+      if (was_written) hear({Written, kDocuments / folder / name});
+      hear({RenamedFrom, kDocuments / folder / name});
+      hear({RenamedTo, kDocuments / folder / "old" / name});
+    }
+    EXPECT_EQ(looked(scrambled, true), was_written);
   }
 }
 

@@ -48,6 +48,7 @@ TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
       {"JPEG XL", "\0\0\0\x0CJXL "s + random, false},
       {"transport stream", packets(188, 0), false},
       {"transport stream of a camera", packets(192, 4), false},
+      {"random at the beginning", random.substr(0, 4096) + std::string(60'000, 'a'), true},
       {"random behind the beginning", std::string(64 * 1024, 'a') + random, false},
   };
   for (const auto& [what, content, scrambled] : cases) {
