@@ -107,7 +107,7 @@ std::string insertion(const Table& table, std::size_t count) {
 std::vector<Place> find_rows(const StoredPages& damaged, const std::vector<Table>& tables) {
   std::vector<Place> found;
   Rest rest = rest_of(damaged);
-  for (uint32_t page = 1; page <= damaged.count(); ++page) {
+  for (const uint32_t page : damaged.numbers()) {
     read_rows(damaged, page, rest, [&](std::size_t place, const StoredRow& row) {
       if (const auto table = table_of(row, tables)) found.push_back({*table, row.number, page, place});
     });

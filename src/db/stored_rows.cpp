@@ -42,7 +42,7 @@ int64_t signed_number(std::string_view bytes) {
 /// What has no room on its row's page goes on in a chain of others.
 std::optional<std::string> take_content(std::string_view cell, uint64_t size, const StoredPages& pages,
                                         Rest& rest) {
-  if (size > uint64_t{pages.count()} * pages.size()) return std::nullopt;
+  if (size > pages.numbers().size() * pages.size()) return std::nullopt;
   const uint64_t room = pages.size(), most = room - 35;
   const uint64_t least = (room - 12) * 32 / 255 - 23;
   const uint64_t fitting = least + (size - least) % (room - 4);
@@ -118,7 +118,7 @@ std::optional<StoredRow> row_on(std::string_view whole, uint32_t page, std::size
 
 }  // namespace
 
-Rest rest_of(const StoredPages& pages) { return Rest{4} * pages.count() * pages.size(); }
+Rest rest_of(const StoredPages& pages) { return Rest{4} * pages.numbers().size() * pages.size(); }
 
 void read_rows(const StoredPages& pages, uint32_t page, Rest& rest,
                const std::function<void(std::size_t place, const StoredRow& row)>& take) {

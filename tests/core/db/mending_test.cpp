@@ -247,6 +247,24 @@ TEST_F(Mending, ADamagedIndexIsMadeAnewAndNobodyTold) {
   EXPECT_EQ(store->setting_or(db::mending::kMended, ""), "") << "nothing is missing";
 }
 
+/// Only the log has the exclusions' page then, and it comes behind many that nobody has any more.
+TEST_F(Mending, AFileThatLostItsEndStillHasWhatIsInTheLog) {
+  const fs::path kept = folder_.path() / "kept";
+  {
+    const auto store = open();
+    store->set_setting("large", std::string(900'000, 'x')).value();
+    file().run("PRAGMA wal_checkpoint(TRUNCATE)").value();
+    for (int i = 0; i < 100; ++i) store->exclude_folder(fmt::format("/kept/{}", i)).value();
+    for (const char* ending : {"", "-wal"})
+      fs::copy_file(store_file().string() + ending, kept.string() + ending);
+  }
+  for (const char* ending : {"", "-wal"})
+    fs::copy_file(kept.string() + ending, store_file().string() + ending,
+                  fs::copy_options::overwrite_existing);
+  fs::resize_file(store_file(), 5 * kPage);
+  EXPECT_EQ(open()->list_exclusions().value().size(), 100u);
+}
+
 /// SQLite reads a row whose place has a wrong bit that no place can have.
 TEST_F(Mending, KeepsARowWhosePlaceSQLiteStillFinds) {
   {
