@@ -47,15 +47,13 @@ std::optional<std::string> take_content(std::string_view cell, uint64_t size, co
   const uint64_t least = (room - 12) * 32 / 255 - 23;
   const uint64_t fitting = least + (size - least) % (room - 4);
   const auto here = take(cell, size <= most ? size : fitting <= most ? fitting : least);
-  if (!here || here->size() > rest) return std::nullopt;
-  rest -= here->size();
+  if (!here || size - here->size() > rest) return std::nullopt;
   std::string content(*here);
   std::string page(cell.substr(0, 4));
   while (content.size() < size) {
-    if (rest < room) return std::nullopt;
-    rest -= room;
     page = pages.page(static_cast<uint32_t>(big_endian(std::string_view(page).substr(0, 4))));
-    if (page.empty()) return std::nullopt;
+    if (page.empty() || rest < room) return std::nullopt;
+    rest -= room;  // only now: what damage made up leads nowhere, and must not cost others theirs
     content += std::string_view(page).substr(4, static_cast<std::size_t>(size - content.size()));
   }
   return content;

@@ -16,8 +16,8 @@ struct StoredRow {
   std::vector<AnyValue> values;
 };
 
-/// How many bytes of rows may still be read. No two rows share any, so little more than the whole store is
-/// enough; in a file made for it, all rows could go on in the same pages, in a circle.
+/// How many bytes may still be read outside the rows' own pages. No two rows share any, so little more than
+/// the whole store is enough; in a file made for it, all rows could go on in the same pages, in a circle.
 using Rest = uint64_t;
 Rest rest_of(const StoredPages& pages);
 
