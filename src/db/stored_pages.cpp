@@ -144,7 +144,8 @@ void StoredPages::read_log(uint64_t size_of_file) {
 
 bool StoredPages::are_trusted() const {
   if (has_lost_changes_) return false;
-  if (numbers_.empty()) return in_log_.empty();  // a new file
+  // A new file; beside one, SQLite would delete the log.
+  if (read_at(file_, 0, 1).empty()) return in_log_.empty();
   const std::string first = page(1);
   return is_sound_head(first) && page_size_in(first) == page_size_;
 }

@@ -258,11 +258,13 @@ TEST_F(Mending, AFileThatLostItsEndStillHasWhatIsInTheLog) {
     for (const char* ending : {"", "-wal"})
       fs::copy_file(store_file().string() + ending, kept.string() + ending);
   }
-  for (const char* ending : {"", "-wal"})
-    fs::copy_file(kept.string() + ending, store_file().string() + ending,
-                  fs::copy_options::overwrite_existing);
-  fs::resize_file(store_file(), 5 * kPage);
-  EXPECT_EQ(open()->list_exclusions().value().size(), 100u);
+  for (const int pages : {5, 0}) {
+    for (const char* ending : {"", "-wal"})
+      fs::copy_file(kept.string() + ending, store_file().string() + ending,
+                    fs::copy_options::overwrite_existing);
+    fs::resize_file(store_file(), static_cast<std::uintmax_t>(pages * kPage));
+    EXPECT_EQ(open()->list_exclusions().value().size(), 100u) << pages;
+  }
 }
 
 /// SQLite reads a row whose place has a wrong bit that no place can have.
