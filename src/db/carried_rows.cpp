@@ -106,11 +106,11 @@ std::string insertion(const Table& table, std::size_t count) {
 
 std::vector<Place> find_rows(const StoredPages& damaged, const std::vector<Table>& tables) {
   std::vector<Place> found;
-  for (uint32_t page = 1; page <= damaged.count(); ++page) {
-    const std::vector<StoredRow> rows = rows_on(damaged, page);
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-      if (const auto table = table_of(rows[i], tables)) found.push_back({*table, rows[i].number, page, i});
-    }
+  Rest rest = rest_of(damaged);
+  for (const uint32_t page : damaged.numbers()) {
+    read_rows(damaged, page, rest, [&](std::size_t place, const StoredRow& row) {
+      if (const auto table = table_of(row, tables)) found.push_back({*table, row.number, page, place});
+    });
   }
   std::ranges::sort(found);
   return found;
@@ -121,15 +121,12 @@ std::vector<Place> find_rows(const StoredPages& damaged, const std::vector<Table
 Result<> carry(std::span<const Place> rows, const Table& table, const StoredPages& damaged, Sqlite& into) {
   std::optional<Sqlite::RepeatedChange> insert;
   std::size_t count = 0;
-  std::vector<StoredRow> on_page;
-  uint32_t page = 0;
   int64_t number = 0;
+  Rest rest = rest_of(damaged);
   for (const Place& place : rows) {
-    if (place.page != page) on_page = rows_on(damaged, place.page);
-    page = place.page;
-    const bool is_there = place.on_page < on_page.size() && distance(on_page[place.on_page], table);
-    if (!is_there) continue;  // a failing disk gave it once and not again
-    std::vector<AnyValue> values = on_page[place.on_page].values;
+    auto row = row_at(damaged, place.page, place.on_page, rest);
+    if (!row || !distance(*row, table)) continue;  // a failing disk gave it once and not again
+    std::vector<AnyValue> values = std::move(row->values);
     if (!insert || values.size() != count) {
       count = values.size();
       insert = TRY(into.prepare_change(insertion(table, count)));

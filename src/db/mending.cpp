@@ -98,13 +98,28 @@ bool finds_damage(Sqlite& store, const char* check) {
   return !is_sound || store.met_damage();
 }
 
+/// Nothing ever leaves the log of threats. Comparing each row of a long one with its indexes would keep
+/// protection from starting for seconds.
+bool has_long_history(Sqlite& store) {
+  constexpr int64_t kLong = 20'000;
+  int64_t newest = 0;
+  store
+      .query("SELECT rowid FROM threat_log ORDER BY rowid DESC LIMIT 1",
+             [&](const Row& row) { newest = row.integer(0).value_or(0); })
+      .ignore();  // a new store has none yet; damage shows below
+  return newest > kLong;
+}
+
 bool is_damaged(Sqlite& store) {
+  const char* history =
+      has_long_history(store) ? "PRAGMA quick_check(threat_log)" : "PRAGMA integrity_check(threat_log)";
   // The first one looks at the free pages, too.
   return finds_damage(store, "PRAGMA integrity_check(sqlite_schema)") ||
          finds_damage(
              store,
              "SELECT integrity_check FROM sqlite_schema AS tables, pragma_integrity_check(tables.name) "
-             "WHERE type = 'table' AND name <> 'file_hash_cache'");
+             "WHERE type = 'table' AND name NOT IN ('file_hash_cache', 'threat_log')") ||
+         finds_damage(store, history);
 }
 
 /// Before SQLite opens the file: reading it here takes away the locks of this process.

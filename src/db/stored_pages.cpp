@@ -134,14 +134,18 @@ void StoredPages::read_log(uint64_t size_of_file) {
   while (end != frames.begin() && !std::prev(end)->ends_change()) --end;
   for (auto frame = frames.begin(); frame != end; ++frame) in_log_[frame->page] = frame->content;
 
-  const uint64_t most = size_of_file / page_size_ + in_log_.size();
-  const uint64_t count = end == frames.begin() ? most : std::prev(end)->count_after;
-  count_ = static_cast<uint32_t>(std::min(count, most));
+  const uint64_t in_file = size_of_file / page_size_;
+  const uint64_t last = end == frames.begin() ? in_file : std::prev(end)->count_after;
+  for (uint32_t page = 1; page <= std::min(last, in_file); ++page) numbers_.push_back(page);
+  for (const auto& [page, content] : in_log_) {
+    if (page > in_file && page <= last) numbers_.push_back(page);
+  }
 }
 
 bool StoredPages::are_trusted() const {
   if (has_lost_changes_) return false;
-  if (count_ == 0) return in_log_.empty();  // a new file
+  // A new file; beside one, SQLite would delete the log.
+  if (read_at(file_, 0, 1).empty()) return in_log_.empty();
   const std::string first = page(1);
   return is_sound_head(first) && page_size_in(first) == page_size_;
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "base/files.h"
 
@@ -25,9 +26,10 @@ class StoredPages {
   /// makes it misread the rest.
   bool are_trusted() const;
 
-  uint32_t count() const { return count_; }
+  /// Of all that are there; the file may have lost its end, and the log what lies between.
+  const std::vector<uint32_t>& numbers() const { return numbers_; }
   uint32_t size() const { return page_size_; }
-  /// Their numbers begin at 1. Empty for one that can't be read.
+  /// Empty for one that can't be read.
   std::string page(uint32_t number) const;
 
  private:
@@ -36,7 +38,7 @@ class StoredPages {
 
   OpenFile file_, log_;
   uint32_t page_size_ = 4096;
-  uint32_t count_ = 0;
+  std::vector<uint32_t> numbers_;
   /// Where in the log the newest state of a page is.
   std::unordered_map<uint32_t, uint64_t> in_log_;
   bool has_lost_changes_ = false;

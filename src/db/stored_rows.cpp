@@ -9,6 +9,8 @@ namespace db {
 namespace {
 
 constexpr char kLeafOfTable = 0x0d;
+/// More than any table of ours has columns.
+constexpr std::size_t kMostValues = 100;
 
 /// Takes what it reads off the front of the bytes; nothing once they don't suffice.
 std::optional<std::string_view> take(std::string_view& bytes, uint64_t size) {
@@ -38,18 +40,20 @@ int64_t signed_number(std::string_view bytes) {
 }
 
 /// What has no room on its row's page goes on in a chain of others.
-std::optional<std::string> take_content(std::string_view cell, uint64_t size, const StoredPages& pages) {
-  if (size > uint64_t{pages.count()} * pages.size()) return std::nullopt;
+std::optional<std::string> take_content(std::string_view cell, uint64_t size, const StoredPages& pages,
+                                        Rest& rest) {
+  if (size > pages.numbers().size() * pages.size()) return std::nullopt;
   const uint64_t room = pages.size(), most = room - 35;
   const uint64_t least = (room - 12) * 32 / 255 - 23;
   const uint64_t fitting = least + (size - least) % (room - 4);
   const auto here = take(cell, size <= most ? size : fitting <= most ? fitting : least);
-  if (!here) return std::nullopt;
+  if (!here || size - here->size() > rest) return std::nullopt;
   std::string content(*here);
   std::string page(cell.substr(0, 4));
   while (content.size() < size) {
     page = pages.page(static_cast<uint32_t>(big_endian(std::string_view(page).substr(0, 4))));
-    if (page.empty()) return std::nullopt;
+    if (page.empty() || rest < room) return std::nullopt;
+    rest -= room;  // only now: what damage made up leads nowhere, and must not cost others theirs
     content += std::string_view(page).substr(4, static_cast<std::size_t>(size - content.size()));
   }
   return content;
@@ -76,6 +80,7 @@ std::optional<std::vector<AnyValue>> values_in(std::string_view content) {
   take_number(types);
   std::vector<AnyValue> values;
   while (!types.empty()) {
+    if (values.size() == kMostValues) return std::nullopt;
     const auto type = take_number(types);
     auto value = type ? take_value(body, *type) : std::nullopt;
     if (!value) return std::nullopt;
@@ -84,33 +89,48 @@ std::optional<std::vector<AnyValue>> values_in(std::string_view content) {
   return values;
 }
 
-std::optional<StoredRow> row_in(std::string_view cell, const StoredPages& pages) {
+std::optional<StoredRow> row_in(std::string_view cell, const StoredPages& pages, Rest& rest) {
   const auto size = take_number(cell);
   const auto number = size ? take_number(cell) : std::nullopt;
-  const auto content = number ? take_content(cell, *size, pages) : std::nullopt;
+  const auto content = number ? take_content(cell, *size, pages, rest) : std::nullopt;
   auto values = content ? values_in(*content) : std::nullopt;
   if (!values) return std::nullopt;
   return StoredRow{static_cast<int64_t>(*number), *std::move(values)};
 }
 
+/// What the page has behind the file's own head.
+std::string_view part_for_rows(std::string_view whole, uint32_t page) {
+  if (page == 1) take(whole, 100);
+  return whole;
+}
+
+std::optional<StoredRow> row_on(std::string_view whole, uint32_t page, std::size_t place,
+                                const StoredPages& pages, Rest& rest) {
+  std::string_view places = part_for_rows(whole, page), cell = whole;
+  if (!take(places, 8 + 2 * place)) return std::nullopt;
+  const auto begin = take(places, 2);
+  // SQLite, too, passes over the bits that would lead out of the page.
+  if (!begin || !take(cell, big_endian(*begin) % pages.size())) return std::nullopt;
+  return row_in(cell, pages, rest);
+}
+
 }  // namespace
 
-std::vector<StoredRow> rows_on(const StoredPages& pages, uint32_t page) {
+Rest rest_of(const StoredPages& pages) { return Rest{4} * pages.numbers().size() * pages.size(); }
+
+void read_rows(const StoredPages& pages, uint32_t page, Rest& rest,
+               const std::function<void(std::size_t place, const StoredRow& row)>& take) {
   const std::string whole = pages.page(page);
-  std::string_view head = whole;
-  if (page == 1) take(head, 100);  // the file's own head
-  std::vector<StoredRow> rows;
-  if (!head.starts_with(kLeafOfTable)) return rows;
-  const uint64_t count = big_endian(head.substr(3, 2));
-  take(head, 8);
-  for (uint64_t i = 0; i < count; ++i) {
-    const auto place = take(head, 2);
-    if (!place) break;
-    std::string_view cell = whole;
-    if (!take(cell, big_endian(*place))) continue;
-    if (auto row = row_in(cell, pages)) rows.push_back(*std::move(row));
+  const std::string_view head = part_for_rows(whole, page);
+  if (!head.starts_with(kLeafOfTable)) return;
+  const uint64_t count = std::min<uint64_t>(big_endian(head.substr(3, 2)), head.size() / 2);
+  for (std::size_t place = 0; place < count; ++place) {
+    if (const auto row = row_on(whole, page, place, pages, rest)) take(place, *row);
   }
-  return rows;
+}
+
+std::optional<StoredRow> row_at(const StoredPages& pages, uint32_t page, std::size_t place, Rest& rest) {
+  return row_on(pages.page(page), page, place, pages, rest);
 }
 
 }  // namespace db

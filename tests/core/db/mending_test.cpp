@@ -247,6 +247,69 @@ TEST_F(Mending, ADamagedIndexIsMadeAnewAndNobodyTold) {
   EXPECT_EQ(store->setting_or(db::mending::kMended, ""), "") << "nothing is missing";
 }
 
+/// Only the log has the exclusions' page then, and it comes behind many that nobody has any more.
+TEST_F(Mending, AFileThatLostItsEndStillHasWhatIsInTheLog) {
+  const fs::path kept = folder_.path() / "kept";
+  {
+    const auto store = open();
+    store->set_setting("large", std::string(900'000, 'x')).value();
+    file().run("PRAGMA wal_checkpoint(TRUNCATE)").value();
+    for (int i = 0; i < 100; ++i) store->exclude_folder(fmt::format("/kept/{}", i)).value();
+    for (const char* ending : {"", "-wal"})
+      fs::copy_file(store_file().string() + ending, kept.string() + ending);
+  }
+  for (const int pages : {5, 0}) {
+    for (const char* ending : {"", "-wal"})
+      fs::copy_file(kept.string() + ending, store_file().string() + ending,
+                    fs::copy_options::overwrite_existing);
+    fs::resize_file(store_file(), static_cast<std::uintmax_t>(pages * kPage));
+    EXPECT_EQ(open()->list_exclusions().value().size(), 100u) << pages;
+  }
+}
+
+/// SQLite reads a row whose place has a wrong bit that no place can have.
+TEST_F(Mending, KeepsARowWhosePlaceSQLiteStillFinds) {
+  {
+    const auto store = open();
+    ASSERT_TRUE(store->exclude_folder("/kept").ok());
+    file().run("PRAGMA wal_checkpoint(TRUNCATE)").value();
+  }
+  const std::streamoff place = (first_page_of("exclusions") - 1) * kPage + 8;
+  std::string byte(1, '\0');
+  std::ifstream(store_file(), std::ios::binary).seekg(place).read(byte.data(), 1);
+  byte[0] = static_cast<char>(byte[0] | 0x80);
+  overwrite(store_file(), place, byte);
+  const auto exclusions = open()->list_exclusions().value();
+  ASSERT_EQ(exclusions.size(), 1u);
+  EXPECT_EQ(exclusions.front().path, "/kept");
+}
+
+/// Every row of this file claims to be as long as all of it, and goes on in the same page for ever.
+TEST_F(Mending, AFileMadeToKeepTheReaderBusyDoesNot) {
+  constexpr int kPages = 4000, kHere = 489;
+  const auto number = [](uint32_t value, int bytes) {
+    std::string text;
+    while (bytes-- > 0) text += static_cast<char>(value >> (8 * bytes));
+    return text;
+  };
+  const uint32_t size = kHere + 4092 * (kPages - 3);
+  std::string row;
+  for (const int shift : {21, 14, 7}) row += static_cast<char>((size >> shift) | 0x80);
+  row += static_cast<char>(size & 0x7f);
+  row += '\7' + std::string(kHere, '\1') + number(2, 4);
+  const auto begin = static_cast<uint32_t>(kPage) - static_cast<uint32_t>(row.size());
+  const uint32_t count = (begin - 8) / 2;
+  std::string page = '\x0d' + number(0, 2) + number(count, 2) + number(begin, 2) + '\0';
+  for (uint32_t i = 0; i < count; ++i) page += number(begin, 2);
+  page.resize(begin);
+  page += row;
+  std::string whole(kPage, '\0');
+  whole += number(2, 4) + std::string(kPage - 4, 'x');
+  for (int i = 2; i < kPages; ++i) whole += page;
+  overwrite(store_file(), 0, whole);
+  EXPECT_TRUE(open()->list_exclusions().value().empty());
+}
+
 TEST_F(Mending, ADamagedLogOfChangesTakesNothingBack) {
   const fs::path kept = folder_.path() / "kept";
   std::string removed;
