@@ -58,6 +58,12 @@ std::optional<int64_t> count_rows(Sqlite& store) {
   return count;
 }
 
+/// Whether nothing else stands in the store's place, such as a folder.
+bool may_be_store(const path& file) {
+  const Result<files::Facts> facts = files::facts(file);
+  return !facts.ok() || facts->is_regular;
+}
+
 /// Makes a new store of what can be read, among `rows` that SQLite could read where it could read all.
 Result<> carry_over(const path& file, std::optional<int64_t> rows) {
   const path made = unfinished(file);
@@ -65,13 +71,12 @@ Result<> carry_over(const path& file, std::optional<int64_t> rows) {
   TRY(files::create_new(made));
   bool is_all_there = false;
   {
-    const StoredPages damaged = TRY(StoredPages::open(file));
     Sqlite store = TRY(Sqlite::open(made, std::chrono::seconds(1)));
     // Nothing needs to last before all of it is there.
     TRY(store.run("PRAGMA journal_mode=MEMORY; PRAGMA synchronous=OFF;"));
     TRY(make_tables(store));
     TRY(store.run("DELETE FROM app_stats"));
-    TRY(carry_rows(damaged, store));
+    if (may_be_store(file)) TRY(carry_rows(TRY(StoredPages::open(file)), store));
     is_all_there = rows && rows == count_rows(store);
     if (!is_all_there) {
       TRY(store.change("INSERT OR REPLACE INTO settings (key, value) VALUES (?1, ?2)",
@@ -124,6 +129,7 @@ bool is_damaged(Sqlite& store) {
 
 /// Before SQLite opens the file: reading it here takes away the locks of this process.
 bool is_trusted(const path& file) {
+  if (!may_be_store(file)) return false;
   const auto pages = StoredPages::open(file);
   return !pages.ok() || pages->are_trusted();  // whoever opens it next is told why it can't be read
 }

@@ -96,6 +96,12 @@ TEST_F(Store, AFileThatIsNoDatabaseIsKeptBesideTheNewOne) {
   }
 }
 
+TEST_F(Store, AFolderInItsPlaceIsSetAside) {
+  std::filesystem::create_directories(folder_.path() / "quelvane.db/somebody's");
+  EXPECT_TRUE(open()->set_setting("theme", "dark").ok());
+  EXPECT_TRUE(std::filesystem::exists(folder_.path() / "quelvane.db.damaged-1/somebody's"));
+}
+
 TEST_F(Store, OnlyItsOwnerMayReadItsFiles) {
   std::ofstream(folder_.path() / "quelvane.db").close();  // which others may read
   const auto store = open();
