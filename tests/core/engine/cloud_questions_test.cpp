@@ -51,13 +51,12 @@ class Cloud : public testing::Test {
   int asked_ = 0;
   TestClock clock_;
   engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
-  engine::CloudQuestions questions_{
-      [this](const auto&, const std::stop_token&) -> engine::CloudAnswer {
-        ++asked_;
-        if (!answers_) return silence();
-        return Result(engine::CloudDetections(known_));
-      },
-      rechecks_, clock_};
+  engine::CloudQuestions questions_{[this](const auto&, const std::stop_token&) -> engine::CloudAnswer {
+                                      ++asked_;
+                                      if (!answers_) return silence();
+                                      return Result(engine::CloudDetections(known_));
+                                    },
+                                    rechecks_, clock_};
 };
 
 TEST_F(Cloud, AThreatInAnArchiveIsTheArchivesOwn) {
