@@ -20,6 +20,8 @@ using db::FindingState;
 
 constexpr std::chrono::seconds kLongestWaitForScans = 30min;
 constexpr std::chrono::seconds kLongestCheck = 10min;
+/// A large file that goes into quarantine shall not hold up the next.
+constexpr std::chrono::nanoseconds kMostCounted = 100ms;
 constexpr std::string_view kScanWasRunning =
     "A scan on the laptop was still running, so this was not done. Ask again later.";
 constexpr std::string_view kNobodyCanCutOff =
@@ -35,7 +37,7 @@ class Orders {
       : membership_(membership), with_(with), stop_(stop) {}
 
   Result<std::string> carry_out(const ConsoleAction& order) {
-    TRY(pause(0s));
+    TRY(pause(with_.effort.rest()));
     if (order.kind == "scan") return scan(order.scan_type.value_or(""));
     if (order.kind == "quarantine") return quarantine(order.ref);
     if (order.kind == "review") return review(order.ref);
@@ -97,9 +99,10 @@ class Orders {
   /// still needs action is meant.
   Result<std::optional<db::Finding>> find(const std::string& ref) {
     std::optional<db::Finding> found;
-    for (db::Finding& finding : TRY(with_.store.findings())) {
+    const auto is_meant = [&](const db::ThreatLogEntry& row) { return file_ref(row.name, row.path) == ref; };
+    for (db::Finding& finding : TRY(with_.store.findings(is_meant))) {
       const bool needs_action = finding.state == FindingState::NeedsAction;
-      if ((found && !needs_action) || file_ref(finding.entry.name, finding.entry.path) != ref) continue;
+      if (found && !needs_action) continue;
       found = std::move(finding);
       if (needs_action) break;
     }
@@ -240,6 +243,7 @@ void carry_out(const std::vector<ConsoleAction>& orders, const fleet::Membership
                const Hands& hands, const std::stop_token& stop) {
   Orders batch(membership, hands, stop);
   for (const ConsoleAction& order : orders) {
+    const Effort::Counted counted(hands.effort, kMostCounted);
     const Result<std::string> done = batch.carry_out(order);
     // What the program's end cut short has no result yet: the next start answers it.
     if (!done.ok() && stop.stop_requested()) return;

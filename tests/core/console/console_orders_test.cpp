@@ -66,6 +66,7 @@ class ConsoleOrders : public PrivateStore {
                             },
                         .forget_checks = [] {},
                         .clock = clock_,
+                        .effort = effort_,
                         .cutoff = cutoff_.get()},
                        stop_.get_token());
   }
@@ -97,6 +98,7 @@ class ConsoleOrders : public PrivateStore {
   state::AppState state_;
   quarantine::QuarantineVault vault_{folder_.path()};
   TestClock clock_;
+  console::Effort effort_{clock_};
   std::stop_source stop_;
   std::unique_ptr<network_cutoff::NetworkCutoff> cutoff_;
   std::vector<std::string> launched_;
