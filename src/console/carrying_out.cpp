@@ -20,6 +20,7 @@ using db::FindingState;
 
 constexpr std::chrono::seconds kLongestWaitForScans = 30min;
 constexpr std::chrono::seconds kLongestCheck = 10min;
+constexpr std::chrono::seconds kAfterStop = 2min;
 /// A large file that goes into quarantine shall not hold up the next.
 constexpr std::chrono::nanoseconds kMostCounted = 100ms;
 constexpr std::string_view kScanWasRunning =
@@ -84,6 +85,10 @@ class Orders {
       if (launched.ok() || !scans::was_busy(launched.error())) return launched;
       if (waited > kLongestWaitForScans) return not_done(kScanWasRunning);
       TRY(pause(1s));
+      // Who stopped the scan may want one of his own, or none for now.
+      if (paths || with_.state.scan.lock_anyway()->status != state::ScanStatus::Cancelled) continue;
+      TRY(pause(kAfterStop));
+      waited += kAfterStop;
     }
   }
 

@@ -192,6 +192,20 @@ TEST_F(ConsoleOrders, AScanWaitsForAnotherForHalfAnHour) {
                                      std::string("not done: ") + kWaitedTooLong));
 }
 
+TEST_F(ConsoleOrders, WhoStopsAScanGetsNoneFromTheConsoleAtOnce) {
+  bool busy = true;
+  scan_ = [&] { return busy ? Result<>(error::scan(kBusy)) : Result<>(); };
+  const times::Time start = clock_.now();
+  clock_.in(10min, [&] {
+    end_scan(ScanStatus::Cancelled);
+    busy = false;
+  });
+  clock_.in(24h, [] {});
+  carry_out({{.id = "1", .kind = "scan", .scan_type = "full"}});
+  EXPECT_GE(clock_.now() - start, 12min);
+  EXPECT_THAT(details(), ElementsAre("done: Full Scan started on the laptop."));
+}
+
 TEST_F(ConsoleOrders, NothingIsDoneForACompanyThatWasLeftMeanwhile) {
   scan_ = [] { return Result<>(error::scan(kBusy)); };
   clock_.in(10min, [&] { store_->set_setting(kToken, "another company's").value(); });
