@@ -20,6 +20,9 @@ using db::FindingState;
 
 constexpr std::chrono::seconds kLongestWaitForScans = 30min;
 constexpr std::chrono::seconds kLongestCheck = 10min;
+constexpr std::chrono::seconds kAfterStop = 2min;
+/// A large file that goes into quarantine shall not hold up the next.
+constexpr std::chrono::nanoseconds kMostCounted = 100ms;
 constexpr std::string_view kScanWasRunning =
     "A scan on the laptop was still running, so this was not done. Ask again later.";
 constexpr std::string_view kNobodyCanCutOff =
@@ -35,7 +38,7 @@ class Orders {
       : membership_(membership), with_(with), stop_(stop) {}
 
   Result<std::string> carry_out(const ConsoleAction& order) {
-    TRY(pause(0s));
+    TRY(pause(with_.effort.rest()));
     if (order.kind == "scan") return scan(order.scan_type.value_or(""));
     if (order.kind == "quarantine") return quarantine(order.ref);
     if (order.kind == "review") return review(order.ref);
@@ -82,6 +85,10 @@ class Orders {
       if (launched.ok() || !scans::was_busy(launched.error())) return launched;
       if (waited > kLongestWaitForScans) return not_done(kScanWasRunning);
       TRY(pause(1s));
+      // Who stopped the scan may want one of his own, or none for now.
+      if (paths || with_.state.scan.lock_anyway()->status != state::ScanStatus::Cancelled) continue;
+      TRY(pause(kAfterStop));
+      waited += kAfterStop;
     }
   }
 
@@ -97,9 +104,10 @@ class Orders {
   /// still needs action is meant.
   Result<std::optional<db::Finding>> find(const std::string& ref) {
     std::optional<db::Finding> found;
-    for (db::Finding& finding : TRY(with_.store.findings())) {
+    const auto is_meant = [&](const db::ThreatLogEntry& row) { return file_ref(row.name, row.path) == ref; };
+    for (db::Finding& finding : TRY(with_.store.findings(is_meant))) {
       const bool needs_action = finding.state == FindingState::NeedsAction;
-      if ((found && !needs_action) || file_ref(finding.entry.name, finding.entry.path) != ref) continue;
+      if (found && !needs_action) continue;
       found = std::move(finding);
       if (needs_action) break;
     }
@@ -240,6 +248,7 @@ void carry_out(const std::vector<ConsoleAction>& orders, const fleet::Membership
                const Hands& hands, const std::stop_token& stop) {
   Orders batch(membership, hands, stop);
   for (const ConsoleAction& order : orders) {
+    const Effort::Counted counted(hands.effort, kMostCounted);
     const Result<std::string> done = batch.carry_out(order);
     // What the program's end cut short has no result yet: the next start answers it.
     if (!done.ok() && stop.stop_requested()) return;

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "base/clock.h"
+#include "console/effort.h"
 #include "console/orders.h"
 #include "fleet/membership.h"
 #include "network_cutoff/network_cutoff.h"
@@ -22,6 +23,7 @@ struct Hands {
   /// Has the next report check this computer's set-up anew.
   std::function<void()> forget_checks;
   const Clock& clock;
+  Effort& effort;
   /// Belongs to the protection service's process; the application has none.
   network_cutoff::NetworkCutoff* cutoff = nullptr;
 };

@@ -33,6 +33,7 @@ class Reporter {
     const FleetReport report = with_.build_report();
     // Who left while it was built reports no more.
     if (!fleet::still_stands(with_.store, *membership).value_or(false)) return kLookAgain;
+    const Effort::Counted counted(with_.effort);
     const auto said = fleet::send_report<ReportAck>(with_.client, *membership->token, report);
     if (const auto* ack = std::get_if<ReportAck>(&said)) return acknowledged(*membership, report, *ack);
     note_failure(*membership, std::get<fleet::FleetCallError>(said));
@@ -52,8 +53,9 @@ class Reporter {
   std::chrono::nanoseconds pause_after_orders() {
     constexpr std::chrono::nanoseconds kBetweenReports = 15s;
     const times::Time now = with_.clock.now();
-    const auto pause =
-        last_for_orders_ ? std::clamp(*last_for_orders_ + kBetweenReports - now, 0ns, kBetweenReports) : 0ns;
+    std::chrono::nanoseconds pause = with_.effort.rest();
+    if (last_for_orders_)
+      pause = std::max(pause, std::min(*last_for_orders_ + kBetweenReports - now, kBetweenReports));
     last_for_orders_ = now + pause;
     return pause;
   }
@@ -135,7 +137,7 @@ void keep_reporting(const Reporting& with, const std::stop_token& stop) {
   WakeUp& asked_for = with.signal.report_now;
   WakeUp& orders = with.signal.orders_answered;
   WakeUp& alert = with.store.alert_signal();
-  seconds pause = kFirstWait;
+  std::chrono::nanoseconds pause = kFirstWait;
   while (Woken woken = with.clock.wait(stop, pause, {&asked_for, &orders, &alert})) {
     // What is more urgent ends these waits, too.
     if (woken.by == &alert)
@@ -144,6 +146,7 @@ void keep_reporting(const Reporting& with, const std::stop_token& stop) {
     if (!woken) return;
     if (woken.by == &asked_for) reporter.begin_anew_with_orders();
     pause = reporter.report();
+    pause = std::max(pause, with.effort.rest());
   }
 }
 

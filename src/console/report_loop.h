@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "api/client.h"
+#include "console/effort.h"
 #include "console/report.h"
 #include "fleet/membership.h"
 #include "fleet/report_signal.h"
@@ -20,6 +21,7 @@ struct Reporting {
   /// Gets new orders and the membership that they belong to, and returns at once.
   std::function<void(std::vector<ConsoleAction>, const fleet::Membership&)> carry_out;
   const Clock& clock;
+  Effort& effort;
 };
 
 /// Tells the company's console how this computer stands: as often as it wishes, and at once when the signal

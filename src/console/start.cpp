@@ -2,6 +2,7 @@
 
 #include "base/logging.h"
 #include "console/carrying_out.h"
+#include "console/effort.h"
 #include "console/report_loop.h"
 #include "console/shared_programs.h"
 #include "protection/status.h"
@@ -29,7 +30,8 @@ void begin(std::vector<ConsoleAction> orders, const fleet::Membership& membershi
         .launch_scan = [&](const auto& type,
                            const auto& paths) { return scans::launch_scan(app, type, paths); },
         .forget_checks = [&] { app.find<KeptChecks>()->forget(); },
-        .clock = system_clock()};
+        .clock = system_clock(),
+        .effort = *app.find<Effort>()};
     carry_out(orders, membership, hands, stop);
     app.find<fleet::ReportSignal>()->orders_answered.raise();
   };
@@ -44,6 +46,7 @@ Result<> start_reporting(shell::App& app) {
   app.place(std::make_shared<KeptChecks>([stop = app.tasks().stopping()] {
     return setup_checks::checks({setup_checks::temporary_folder()}, stop);
   }));
+  app.place(std::make_shared<Effort>(system_clock()));
   return app.tasks().start("fleet-report", [&app](const std::stop_token& stop) {
     const auto carry_out = [&](std::vector<ConsoleAction> orders, const fleet::Membership& membership) {
       begin(std::move(orders), membership, app);
@@ -54,7 +57,8 @@ Result<> start_reporting(shell::App& app) {
                     .signal = *app.find<fleet::ReportSignal>(),
                     .build_report = [&] { return report_of(app); },
                     .carry_out = carry_out,
-                    .clock = system_clock()},
+                    .clock = system_clock(),
+                    .effort = *app.find<Effort>()},
                    stop);
   });
 }

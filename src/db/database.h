@@ -162,8 +162,9 @@ class Database {
   WakeUp& alert_signal() { return alert_signal_; }
 
   // findings.cpp: what the log's rows mean today
-  /// One for each file that was found, newest first.
-  Result<std::vector<Finding>> findings();
+  /// One for each file that was found, newest first; only of the rows that are `wanted`, when that is given.
+  /// Looks whether the files are still there.
+  Result<std::vector<Finding>> findings(const std::function<bool(const ThreatLogEntry&)>& wanted = {});
   /// Those that need action.
   Result<std::vector<ThreatLogEntry>> unresolved_findings();
   Result<types::FindingSummary> finding_summary();

@@ -98,10 +98,11 @@ Attention attention(const std::vector<ThreatLogEntry>& rows, const std::vector<F
   return found;
 }
 
-Result<std::vector<Finding>> Database::findings() {
+Result<std::vector<Finding>> Database::findings(const std::function<bool(const ThreatLogEntry&)>& wanted) {
   constexpr uint32_t kMost = 10'000;
   std::vector<Finding> findings;
   for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::Findings, kMost))) {
+    if (wanted && !wanted(row)) continue;
     if (const auto state = state_of(row)) findings.push_back({std::move(row), *state});
   }
   return findings;

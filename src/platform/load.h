@@ -12,6 +12,8 @@ struct ProcessorTime {
   std::chrono::nanoseconds worked{0};
 };
 ProcessorTime processor_time();
+/// How long processors worked for the calling thread.
+std::chrono::nanoseconds time_worked_by_this_thread();
 
 /// In bytes. What the system would give to a program that asks for it is not in use, whatever it holds now.
 struct Memory {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ctime>
 #include <fstream>
 #include <limits>
 #include <numeric>
@@ -32,6 +33,12 @@ ProcessorTime processor_time() {
   if (!stat) return {};
   const int64_t passed = std::accumulate(times.begin(), times.end(), int64_t{0});
   return {.passed = ticks(passed), .worked = ticks(passed - times[kIdle] - times[kWaitingForDisks])};
+}
+
+std::chrono::nanoseconds time_worked_by_this_thread() {
+  timespec worked{};
+  ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+  return std::chrono::seconds(worked.tv_sec) + std::chrono::nanoseconds(worked.tv_nsec);
 }
 
 Memory memory() {

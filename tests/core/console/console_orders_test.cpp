@@ -66,6 +66,7 @@ class ConsoleOrders : public PrivateStore {
                             },
                         .forget_checks = [] {},
                         .clock = clock_,
+                        .effort = effort_,
                         .cutoff = cutoff_.get()},
                        stop_.get_token());
   }
@@ -97,6 +98,7 @@ class ConsoleOrders : public PrivateStore {
   state::AppState state_;
   quarantine::QuarantineVault vault_{folder_.path()};
   TestClock clock_;
+  console::Effort effort_{clock_};
   std::stop_source stop_;
   std::unique_ptr<network_cutoff::NetworkCutoff> cutoff_;
   std::vector<std::string> launched_;
@@ -188,6 +190,20 @@ TEST_F(ConsoleOrders, AScanWaitsForAnotherForHalfAnHour) {
   carry_out({{.id = "2", .kind = "scan", .scan_type = "quick"}});
   EXPECT_THAT(details(), ElementsAre("done: Full Scan started on the laptop.",
                                      std::string("not done: ") + kWaitedTooLong));
+}
+
+TEST_F(ConsoleOrders, WhoStopsAScanGetsNoneFromTheConsoleAtOnce) {
+  bool busy = true;
+  scan_ = [&] { return busy ? Result<>(error::scan(kBusy)) : Result<>(); };
+  const times::Time start = clock_.now();
+  clock_.in(10min, [&] {
+    end_scan(ScanStatus::Cancelled);
+    busy = false;
+  });
+  clock_.in(24h, [] {});
+  carry_out({{.id = "1", .kind = "scan", .scan_type = "full"}});
+  EXPECT_GE(clock_.now() - start, 12min);
+  EXPECT_THAT(details(), ElementsAre("done: Full Scan started on the laptop."));
 }
 
 TEST_F(ConsoleOrders, NothingIsDoneForACompanyThatWasLeftMeanwhile) {

@@ -37,7 +37,8 @@ class ReportLoop : public PrivateStore {
                                    return console::FleetReport();
                                  },
                              .carry_out = [&](auto, const auto&) { signal_.orders_answered.raise(); },
-                             .clock = clock_},
+                             .clock = clock_,
+                             .effort = effort_},
                             stop.get_token());
     return at;
   }
@@ -62,6 +63,7 @@ class ReportLoop : public PrivateStore {
       std::make_shared<protection_service::NoService>(), false);
   fleet::ReportSignal signal_;
   TestClock clock_;
+  console::Effort effort_{clock_};
   std::function<void(std::size_t)> while_reporting_;
 };
 

@@ -110,6 +110,7 @@ class LateAnswers : public PrivateStore {
   /// One turn of the report loop, and what it is ordered.
   void report() {
     TestClock clock;
+    console::Effort effort(clock);
     std::stop_source stop;
     clock.in(30s, [&] { stop.request_stop(); });
     const console::Hands hands = {.state = state_,
@@ -117,7 +118,8 @@ class LateAnswers : public PrivateStore {
                                   .vault = vault_,
                                   .launch_scan = {},
                                   .forget_checks = [] {},
-                                  .clock = clock};
+                                  .clock = clock,
+                                  .effort = effort};
     const auto carry_out = [&](const auto& orders, const Membership& membership) {
       console::carry_out(orders, membership, hands, stop.get_token());
     };
@@ -130,7 +132,8 @@ class LateAnswers : public PrivateStore {
                              .signal = signal_,
                              .build_report = build,
                              .carry_out = carry_out,
-                             .clock = clock},
+                             .clock = clock,
+                             .effort = effort},
                             stop.get_token());
   }
 
