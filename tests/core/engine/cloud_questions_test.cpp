@@ -158,8 +158,8 @@ TEST_F(Cloud, WhatIsRefusedIsAskedAgainUntilAllIs) {
   };
   constexpr int kRequests = 40;
   for (const auto& [about, refuses, unchecked, most_asked] : std::initializer_list<Case>{
-           {"every third", [](int request) { return request % 3 == 0; }, 0, 2 * kRequests},
-           {"all but the first", [](int request) { return request > 1; }, (kRequests - 1) * 250, 15},
+           {"some", [](int request) { return request < 15 && request % 3 == 0; }, 0, kRequests + 4},
+           {"all", [](int) { return true; }, kRequests * 250, 13},
        }) {
     std::atomic<int> asked = 0;
     engine::CloudQuestions questions(
