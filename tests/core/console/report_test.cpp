@@ -195,7 +195,7 @@ INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, acti
     for (const ThreatReport& threat : threats) told.insert(threat.path);
     store_
         ->change_settings(
-            {settings::kDeviceId, "7"},
+            {settings::kClearToken, "7"},
             [&](db::SettingsInHand& in_hand) { return remember_threats_sent(in_hand, threats); })
         .value();
   }
