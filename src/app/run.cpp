@@ -29,8 +29,7 @@ Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::s
   if (instance == nullptr && platform::SingleInstance::another_build_runs(folder)) {
     tell_terminal(
         "Another build of Quelvane is running already, and shows its window. To see this one, quit that one "
-        "first "
-        "(in the menu of its icon, or by closing its window where the desktop shows no icon).");
+        "first (in the menu of its icon, or by closing its window where the desktop shows no icon).");
   }
   return instance;
 }

@@ -96,7 +96,6 @@ BackupList BackupIndex::read() {
 }
 
 BackupList BackupIndex::list_of_copies() const {
-  constexpr uint64_t kLongestPath = 64 * 1024;
   BackupList list;
   for (const std::filesystem::path& copy : copies_in(folder_)) {
     const uint32_t version = version_of(copy).value();

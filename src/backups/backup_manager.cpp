@@ -16,7 +16,6 @@ namespace fs = std::filesystem;
 
 constexpr uint64_t kMostBytes = 2048ull * 1024 * 1024;
 constexpr std::size_t kPiece = 256 * 1024;
-constexpr uint64_t kLongestPath = 64 * 1024;
 constexpr std::string_view kBackingUp = "Failed to backup file";
 
 uint64_t total_size(const BackupList& list) {

@@ -13,6 +13,8 @@
 namespace backups {
 
 inline constexpr uint64_t kLargestFile = 100 * 1024 * 1024;
+/// Of those that stand in files of ours.
+inline constexpr uint64_t kLongestPath = 64 * 1024;
 
 /// An Io error becomes a sentence that says what failed; every other failure is one already.
 AppError explain(std::string_view what_failed, const AppError& failure);

@@ -85,7 +85,7 @@ class Orders {
       if (launched.ok() || !scans::was_busy(launched.error())) return launched;
       if (waited > kLongestWaitForScans) return not_done(kScanWasRunning);
       TRY(pause(1s));
-      // Who stopped the scan may want one of his own, or none for now.
+      // Who stopped the scan may want one of their own, or none for now.
       if (paths || with_.state.scan.lock_anyway()->status != state::ScanStatus::Cancelled) continue;
       TRY(pause(kAfterStop));
       waited += kAfterStop;

@@ -29,13 +29,14 @@ uint32_t page_size_in(std::string_view head) {
   return size == 1 ? 65536 : size;
 }
 
+bool is_page_size(uint32_t size) { return std::has_single_bit(size) && size >= 512 && size <= 65536; }
+
 /// Whether the first bytes of the file are such as SQLite writes them for us.
 bool is_sound_head(std::string_view head) {
   if (head.size() < kFileHead) return false;
   const auto is_version = [&](std::size_t offset) { return head[offset] == 1 || head[offset] == 2; };
-  return head.starts_with(std::string_view("SQLite format 3\0", 16)) &&
-         std::has_single_bit(page_size_in(head)) && page_size_in(head) >= 512 && is_version(18) &&
-         is_version(19) && head.substr(20, 4) == std::string_view("\0\x40\x20\x20", 4) &&
+  return head.starts_with(std::string_view("SQLite format 3\0", 16)) && is_page_size(page_size_in(head)) &&
+         is_version(18) && is_version(19) && head.substr(20, 4) == std::string_view("\0\x40\x20\x20", 4) &&
          number_at(head, 44) <= 4 &&  // the schema's format
          number_at(head, 52) == 0 &&  // pages stay where they are
          number_at(head, 56) <= 1;    // texts are UTF-8
@@ -117,8 +118,9 @@ void StoredPages::read_log(uint64_t size_of_file) {
     const bool highest_first = (magic & 1) != 0;
     Checksum sum;
     sum.add(std::string_view(head).substr(0, 24), highest_first);
-    const bool is_sound = (magic & ~1u) == 0x377f0682 && sum == Checksum::at(head, 24);
-    if (is_sound) page_size_ = number_at(head, 8);
+    const uint32_t size = number_at(head, 8);
+    const bool is_sound = (magic & ~1u) == 0x377f0682 && sum == Checksum::at(head, 24) && is_page_size(size);
+    if (is_sound) page_size_ = size;
     const std::string marks = is_sound ? head.substr(16, 8) : read_at(log_, kLogHead + 8, 8);
     frames = read_frames(log_, sum, highest_first, page_size_, marks);
   }

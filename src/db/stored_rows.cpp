@@ -119,13 +119,13 @@ std::optional<StoredRow> row_on(std::string_view whole, uint32_t page, std::size
 Rest rest_of(const StoredPages& pages) { return Rest{4} * pages.numbers().size() * pages.size(); }
 
 void read_rows(const StoredPages& pages, uint32_t page, Rest& rest,
-               const std::function<void(std::size_t place, const StoredRow& row)>& take) {
+               const std::function<void(std::size_t place, const StoredRow& row)>& found) {
   const std::string whole = pages.page(page);
   const std::string_view head = part_for_rows(whole, page);
   if (!head.starts_with(kLeafOfTable)) return;
   const uint64_t count = std::min<uint64_t>(big_endian(head.substr(3, 2)), head.size() / 2);
   for (std::size_t place = 0; place < count; ++place) {
-    if (const auto row = row_on(whole, page, place, pages, rest)) take(place, *row);
+    if (const auto row = row_on(whole, page, place, pages, rest)) found(place, *row);
   }
 }
 

@@ -25,7 +25,7 @@ Rest rest_of(const StoredPages& pages);
 /// that holds something else. What was deleted is not among them: SQLite wipes it from the file
 /// (`secure_delete`).
 void read_rows(const StoredPages& pages, uint32_t page, Rest& rest,
-               const std::function<void(std::size_t place, const StoredRow& row)>& take);
+               const std::function<void(std::size_t place, const StoredRow& row)>& found);
 /// One of them again.
 std::optional<StoredRow> row_at(const StoredPages& pages, uint32_t page, std::size_t place, Rest& rest);
 

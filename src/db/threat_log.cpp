@@ -23,8 +23,7 @@ std::string_view condition(ThreatFilter filter) {
              "SELECT rowid FROM threat_log WHERE action_taken = 'alerted' "
              "OR LOWER(threat_type) IN ('privacy', 'suspicious process') "
              "OR name = 'Ransomware Behavior Detected') GROUP BY path)";
-    case ThreatFilter::Alerts:
-      return "WHERE action_taken = 'alerted' AND LOWER(threat_type) <> 'privacy'";
+    case ThreatFilter::Alerts: return "WHERE action_taken = 'alerted' AND LOWER(threat_type) <> 'privacy'";
     case ThreatFilter::Settled:
       return "WHERE id NOT IN (SELECT id FROM quarantine_items WHERE under_way = 'taking')";
   }

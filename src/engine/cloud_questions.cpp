@@ -153,7 +153,7 @@ void CloudQuestions::take_answer(Request request, CloudAnswer answer, uint64_t h
   const bool is_silent = heard_ == heard_before;
   if (is_silent || ++refused_in_a_row_ >= kMostRefusedInARow) {
     fall_silent(answer.detections.error().message);
-  } else if (request.refused < kMostRefused) {
+  } else if (request.refused < kMostRefused && clock_.now() >= silent_until_) {
     ++request.refused;
     request.due = Moment::clock::now() + answer.pause.value_or(1s);
     waiting_.push_back(std::move(request));

@@ -20,7 +20,7 @@ Locked<std::shared_ptr<Keychain>>& keychain_in_use() {
 
 struct KnownKey {
   cipher::Key key;
-  bool is_passing = false;
+  bool is_temporary = false;
 };
 /// Each key that was found or made. May be taken while the keychain is held.
 Locked<std::map<Purpose, KnownKey>>& known_keys() {
@@ -84,13 +84,13 @@ Result<cipher::Key> key(Purpose purpose, bool create) {
   return found;
 }
 
-void use_passing_key(Purpose purpose) {
+void use_temporary_key(Purpose purpose) {
   known_keys().lock_anyway()->try_emplace(purpose, KnownKey{cipher::random_key(), true});
 }
 
-bool has_passing_key(Purpose purpose) {
+bool has_temporary_key(Purpose purpose) {
   const auto known = known_key(purpose);
-  return known && known->is_passing;
+  return known && known->is_temporary;
 }
 
 std::string account_name(Purpose purpose) {

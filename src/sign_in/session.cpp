@@ -65,7 +65,7 @@ std::optional<UserProfile> Session::profile() {
   return profile;
 }
 
-bool Session::ends_with_program() const { return local_secret::keychain::has_passing_key(kPurpose); }
+bool Session::ends_with_program() const { return local_secret::keychain::has_temporary_key(kPurpose); }
 
 Result<Session::Found> Session::find() {
   const std::lock_guard lock(changing_);
@@ -79,7 +79,7 @@ Result<std::optional<std::string>> Session::replace(const Found& found, const st
   auto sealed = local_secret::seal_text_checked(token, kPurpose);
   if (!sealed.ok()) {
     logging::warn("The sign-in ends with the program: {}", sealed.error().message);
-    local_secret::keychain::use_passing_key(kPurpose);
+    local_secret::keychain::use_temporary_key(kPurpose);
     sealed = local_secret::seal_text_checked(token, kPurpose);
   }
   if (!sealed.ok()) return not_kept(sealed.error());

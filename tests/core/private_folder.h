@@ -41,3 +41,10 @@ inline std::filesystem::path put_file(const std::filesystem::path& path, std::st
   file << content << std::flush;
   return path;
 }
+
+/// The same for a program, or a script that begins with "#!/bin/sh".
+inline std::filesystem::path put_program(const std::filesystem::path& path, std::string_view content) {
+  put_file(path, content);
+  std::filesystem::permissions(path, std::filesystem::perms(0755));
+  return path;
+}

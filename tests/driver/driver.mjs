@@ -31,6 +31,9 @@ export function dataFolder(home) {
 /** A scan in a test must not find, and quarantine, the files of whoever runs it. */
 export const apart = fileURLToPath(new URL("../../tools/apart-from-the-system", import.meta.url));
 
+/** For a test's options: only root can be two accounts. */
+export const needsRoot = { skip: process.getuid() !== 0 && "needs root" };
+
 /** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
 const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
 

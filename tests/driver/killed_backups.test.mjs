@@ -6,16 +6,12 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, writeFile
 import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { randomNumbers } from "../random.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
 const rounds = Number(process.env.ROUNDS ?? 15);
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 const mostVersions = 5;
-
-/** Numbers from 0 to below 1, the same for the same seed. */
-function randomNumbers(state) {
-  return () => (state = (state * 48271 + 11) % 2147483647) / 2147483647;
-}
 
 const lineOf = (text) => text.slice(0, text.indexOf("\n") + 1);
 const namesIn = (folder) => (existsSync(folder) ? readdirSync(folder, { recursive: true }) : []);
@@ -61,11 +57,11 @@ test(`no listed version gets lost, and each file stays whole (SEED=${seed})`, as
     for (const file of files) {
       driver.send({ id: `keep ${file}`, command: "backup_file", args: { path: file } });
       const versions = known.filter((each) => each.file === file);
-      const chosen = versions[Math.floor(random() * versions.length)];
+      const chosen = versions[random(versions.length)];
       if (!chosen) continue;
       driver.send({ id: `restore ${file}`, command: "restore_backup", args: { originalPath: file, version: chosen.version } });
     }
-    await sleep(random() * 150);
+    await sleep(random(150));
     await driver.kill();
   }
 });

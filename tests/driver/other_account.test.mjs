@@ -9,13 +9,12 @@ import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { putFile } from "../files.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver, needsRoot, privateHome } from "./driver.mjs";
 
 const seconds = Number(process.env.SECONDS ?? 8);
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 const person = 2001;
 const attacker = 2002;
-const isRoot = process.getuid() === 0;
 
 const here = (name) => fileURLToPath(new URL(name, import.meta.url));
 
@@ -31,7 +30,7 @@ function everythingIn(folder) {
 }
 const personsOwn = (home) => everythingIn(home).filter(({ path }) => !/^[.](local|cache)/.test(path));
 
-test(`no other account can use the program against the person (SEED=${seed})`, { skip: !isRoot && "needs root" }, async (t) => {
+test(`no other account can use the program against the person (SEED=${seed})`, needsRoot, async (t) => {
   const home = privateHome(t);
   putFile(home, ".ssh/id_ed25519", "the person's key");
   putFile(home, ".config/autostart/other.desktop", "what the person starts");

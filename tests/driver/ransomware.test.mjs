@@ -10,7 +10,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { until } from "../until.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver, needsRoot, privateHome } from "./driver.mjs";
 
 /** Seconds until an alert. Beside other tests, the computer may be slow. */
 const longest = process.env.LONG ? 35 : 60;
@@ -57,8 +57,7 @@ test("ransomware raises alerts, and ordinary work doesn't", async (t) => {
   await driver.end();
 });
 
-const isRoot = process.getuid() === 0;
-test("another account can't hide an attack in a shared folder", { skip: !isRoot && "needs root" }, async (t) => {
+test("another account can't hide an attack in a shared folder", needsRoot, async (t) => {
   const { home, documents, driver } = await startAmongScenes(t);
   const shared = foldersIn(join(documents, "attacks"));
   chmodSync(home, 0o755);

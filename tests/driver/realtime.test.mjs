@@ -10,17 +10,13 @@ import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { eicar } from "../files.mjs";
+import { randomNumbers } from "../random.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 const rounds = Number(process.env.ROUNDS ?? 3);
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 
-/** The same numbers for the same seed. */
-let state = seed;
-function random(below) {
-  state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-  return Math.floor((state / 2 ** 32) * below);
-}
+const random = randomNumbers(seed);
 const any = (list) => list[random(list.length)];
 
 let names = 0;

@@ -5,16 +5,9 @@ import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
+import { randomNumbers } from "../random.mjs";
 import { until } from "../until.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
-
-/** The same numbers for the same seed. */
-function numbersFrom(seed) {
-  return (below) => {
-    seed = (Math.imul(seed, 1664525) + 1013904223) >>> 0;
-    return Math.floor((seed / 2 ** 32) * below);
-  };
-}
 
 function overwrite(path, at, bytes) {
   const file = openSync(path, "r+");
@@ -27,7 +20,7 @@ test("whatever is damaged in the store, protection starts, and all that is in qu
   const home = privateHome(t);
   const data = dataFolder(home);
   const seed = Number(process.env.SEED ?? 1);
-  const random = numbersFrom(seed);
+  const random = randomNumbers(seed);
   const files = Array.from({ length: 8 }, (_, i) => putFile(home, `Downloads/${i}.com`, eicar));
   let driver = await Driver.start(home, noCloud);
   await driver.result("start_scan", { scanType: "quick" });

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import test from "node:test";
 import { fileURLToPath } from "node:url";
 import { CloudService } from "../cloud/service.mjs";
-import { Driver, build, privateHome } from "./driver.mjs";
+import { Driver, build, needsRoot, privateHome } from "./driver.mjs";
 
 const start = (t, environment) => Driver.start(privateHome(t), environment);
 
@@ -40,9 +40,7 @@ test("each trouble of the service gives its sentence", async (t) => {
   }
 });
 
-const isRoot = process.getuid() === 0;
-
-test("an account that can't update the program hears who can, and downloads nothing", { skip: !isRoot && "needs root" }, async (t) => {
+test("an account that can't update the program hears who can, and downloads nothing", needsRoot, async (t) => {
   const cloud = await CloudService.start();
   t.after(() => cloud.close());
   cloud.release = { version: "9.0.0", program: "not signed", signature: "" };

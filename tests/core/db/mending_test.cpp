@@ -8,10 +8,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "base/files.h"
 #include "db/exclusions.h"
 #include "db/file_hash_cache.h"
 #include "db/quarantine_items.h"
 #include "file_steps.h"
+#include "number_from.h"
 #include "private_store.h"
 #include "state/types.h"
 
@@ -23,11 +25,6 @@ using testing::IsSupersetOf;
 using Rows = std::map<std::string, std::string>;
 
 constexpr std::streamoff kPage = 4096;
-
-int number_from(const char* variable, int otherwise) {
-  const char* set = std::getenv(variable);
-  return set == nullptr ? otherwise : std::atoi(set);
-}
 
 /// A store that was used for a while, and then damaged.
 class Mending : public PrivateStore {
@@ -72,6 +69,14 @@ class Mending : public PrivateStore {
   }
 
   fs::path store_file() const { return folder_.path() / "quelvane.db"; }
+
+  /// With the log of changes, where one stands beside it.
+  static void copy_store(const fs::path& from, const fs::path& to) {
+    for (const char* ending : {"", "-wal"}) {
+      if (fs::exists(from.string() + ending))
+        fs::copy_file(from.string() + ending, to.string() + ending, fs::copy_options::overwrite_existing);
+    }
+  }
 
   void overwrite(const fs::path& file, std::streamoff at, const std::string& bytes) {
     std::fstream(file, std::ios::in | std::ios::out | std::ios::binary).seekp(at) << bytes << std::flush;
@@ -154,8 +159,7 @@ TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
     const auto store = open();
     fill(*store);
     // One that ended as it should, and one whose last changes are still beside it.
-    for (const char* ending : {"", "-wal"})
-      fs::copy_file(store_file().string() + ending, fs::path(logged.string() + ending));
+    copy_store(store_file(), logged);
   }
   fs::copy_file(store_file(), whole);
   const auto settings = readable(folder_.path(), kSettings);
@@ -171,14 +175,10 @@ TEST_F(Mending, WhateverIsDamagedTheStoreOpensWithAllThatCanBeRead) {
     fs::remove_all(copy);
     fs::create_directory(copy);
     const bool has_log = random(2) == 0;
-    fs::copy_file(has_log ? logged : whole, store_file());
-    if (has_log) fs::copy_file(logged.string() + "-wal", store_file().string() + "-wal");
+    copy_store(has_log ? logged : whole, store_file());
     const bool damages_log = has_log && random(3) == 0;
     damage(damages_log ? store_file().string() + "-wal" : store_file().string());
-    for (const char* ending : {"", "-wal"}) {
-      std::error_code none;
-      fs::copy_file(store_file().string() + ending, (copy / "quelvane.db").string() + ending, none);
-    }
+    copy_store(store_file(), copy / "quelvane.db");
 
     if (random(3) == 0) file_steps::killed_at(random(12), [&] { open(); });
     if (random(3) == 0) dies_within(1 + random(20'000), [&] { open(); });
@@ -255,13 +255,10 @@ TEST_F(Mending, AFileThatLostItsEndStillHasWhatIsInTheLog) {
     store->set_setting("large", std::string(900'000, 'x')).value();
     file().run("PRAGMA wal_checkpoint(TRUNCATE)").value();
     for (int i = 0; i < 100; ++i) store->exclude_folder(fmt::format("/kept/{}", i)).value();
-    for (const char* ending : {"", "-wal"})
-      fs::copy_file(store_file().string() + ending, kept.string() + ending);
+    copy_store(store_file(), kept);
   }
   for (const int pages : {5, 0}) {
-    for (const char* ending : {"", "-wal"})
-      fs::copy_file(kept.string() + ending, store_file().string() + ending,
-                    fs::copy_options::overwrite_existing);
+    copy_store(kept, store_file());
     fs::resize_file(store_file(), static_cast<std::uintmax_t>(pages * kPage));
     EXPECT_EQ(open()->list_exclusions().value().size(), 100u) << pages;
   }
@@ -310,6 +307,15 @@ TEST_F(Mending, AFileMadeToKeepTheReaderBusyDoesNot) {
   EXPECT_TRUE(open()->list_exclusions().value().empty());
 }
 
+/// Its checksum is right, but pages can't have no size.
+TEST_F(Mending, ALogThatSomebodyMadeUpIsPassedOver) {
+  open()->set_setting("theme", "dark").value();
+  const std::string head = std::string("\x37\x7f\x06\x82\0\x2d\xe2\x18", 8) + std::string(16, '\0') +
+                           "\xd4\xc7\x03\x13\x8c\x9e\xda\xb8";
+  files::replace(store_file().string() + "-wal", head).value();
+  EXPECT_EQ(open()->setting_or("theme", ""), "dark");
+}
+
 TEST_F(Mending, ADamagedLogOfChangesTakesNothingBack) {
   const fs::path kept = folder_.path() / "kept";
   std::string removed;
@@ -320,12 +326,9 @@ TEST_F(Mending, ADamagedLogOfChangesTakesNothingBack) {
     for (int i = 0; i < 3; ++i) store->set_setting("theme", "dark").value();
     store->remove_exclusion(removed).value();
     store->set_setting("last", "x").value();
-    for (const char* ending : {"", "-wal"})
-      fs::copy_file(store_file().string() + ending, kept.string() + ending);
+    copy_store(store_file(), kept);
   }
-  for (const char* ending : {"", "-wal"})
-    fs::copy_file(kept.string() + ending, store_file().string() + ending,
-                  fs::copy_options::overwrite_existing);
+  copy_store(kept, store_file());
   overwrite(store_file().string() + "-wal", 32 + 24 + 2000, "damage");
   const auto store = open();
   EXPECT_TRUE(store->list_exclusions().value().empty());

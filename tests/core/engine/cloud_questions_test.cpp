@@ -51,13 +51,12 @@ class Cloud : public testing::Test {
   int asked_ = 0;
   TestClock clock_;
   engine::Rechecks rechecks_{{{.path = "/zip"}, {.path = "/file"}}};
-  engine::CloudQuestions questions_{
-      [this](const auto&, const std::stop_token&) -> engine::CloudAnswer {
-        ++asked_;
-        if (!answers_) return silence();
-        return Result(engine::CloudDetections(known_));
-      },
-      rechecks_, clock_};
+  engine::CloudQuestions questions_{[this](const auto&, const std::stop_token&) -> engine::CloudAnswer {
+                                      ++asked_;
+                                      if (!answers_) return silence();
+                                      return Result(engine::CloudDetections(known_));
+                                    },
+                                    rechecks_, clock_};
 };
 
 TEST_F(Cloud, AThreatInAnArchiveIsTheArchivesOwn) {
@@ -159,8 +158,8 @@ TEST_F(Cloud, WhatIsRefusedIsAskedAgainUntilAllIs) {
   };
   constexpr int kRequests = 40;
   for (const auto& [about, refuses, unchecked, most_asked] : std::initializer_list<Case>{
-           {"every third", [](int request) { return request % 3 == 0; }, 0, 2 * kRequests},
-           {"all but the first", [](int request) { return request > 1; }, (kRequests - 1) * 250, 15},
+           {"some", [](int request) { return request < 15 && request % 3 == 0; }, 0, kRequests + 4},
+           {"all", [](int) { return true; }, kRequests * 250, 13},
        }) {
     std::atomic<int> asked = 0;
     engine::CloudQuestions questions(

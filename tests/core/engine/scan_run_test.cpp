@@ -12,10 +12,10 @@
 #include "db/findings.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
+#include "engine/scan_workers.h"
 #include "engine/yara.h"
 #include "harmful_files.h"
 #include "private_folder.h"
-#include "engine/scan_workers.h"
 #include "quarantine/quarantine.h"
 #include "soon.h"
 #include "test_clock.h"
@@ -429,11 +429,10 @@ TEST_F(ScanRun, APausedScanStandsStillUntilItGoesOnOrEnds) {
 TEST_F(ScanRun, APauseInTheMiddleOfAFileLetsGoOfItAndBeginsItAnew) {
   for (int i = 0; i < 4; ++i) std::filesystem::resize_file(write(std::to_string(i), ""), 90'000'000);
   const auto open_here = [&] {
-    return std::ranges::count_if(
-        std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& file) {
-          std::error_code closed;
-          return std::filesystem::read_symlink(file, closed).native().starts_with(files_.native());
-        });
+    return std::ranges::count_if(std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& file) {
+      std::error_code closed;
+      return std::filesystem::read_symlink(file, closed).native().starts_with(files_.native());
+    });
   };
   std::jthread scan([&, stop = begin("custom")] { run("custom", stop); });
   while (open_here() == 0) std::this_thread::yield();

@@ -87,9 +87,9 @@ TEST_F(Detections, WhatAsksForAReviewIsCountedAndListedHoweverMuchWasFoundSince)
   insert("alert", ago(std::chrono::hours(2)), "alerted");
   file()
       .run(
-          "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 599) INSERT INTO "
-          "threat_log "
-          "(id, name, path, severity, threat_type, detected_at) SELECT i, '', i, '', '', '9999' FROM n")
+          "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 599) "
+          "INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at) SELECT i, '', i, '', "
+          "'', '9999' FROM n")
       .value();
   store_->set_setting("fleet_console_waiting", R"(["in the console"])").value();
   ServiceLink link(std::make_unique<NoService>(), true);

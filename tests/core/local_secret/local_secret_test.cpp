@@ -60,8 +60,8 @@ TEST(LocalSecret, OpensOnlyWhatWasSealedForItsPurposeOnThisAccount) {
 TEST(LocalSecret, WithoutAKeychainAKeyEndsWithTheProgram) {
   UsePrivateKeychain keychain;
   keychain->locked = true;
-  keychain::use_passing_key(Purpose::AuthToken);
-  EXPECT_TRUE(keychain::has_passing_key(Purpose::AuthToken));
+  keychain::use_temporary_key(Purpose::AuthToken);
+  EXPECT_TRUE(keychain::has_temporary_key(Purpose::AuthToken));
   const std::string sealed = seal_text_checked("tök", Purpose::AuthToken).value();
   EXPECT_EQ(opened(sealed, Purpose::AuthToken), "opened: tök");
 
@@ -70,8 +70,8 @@ TEST(LocalSecret, WithoutAKeychainAKeyEndsWithTheProgram) {
   EXPECT_EQ(opened(sealed, Purpose::AuthToken),
             "failed: could not open: its key is not in this account's Keychain");
   const auto kept = keychain::key(Purpose::AuthToken, true).value();
-  keychain::use_passing_key(Purpose::AuthToken);
-  EXPECT_FALSE(keychain::has_passing_key(Purpose::AuthToken));
+  keychain::use_temporary_key(Purpose::AuthToken);
+  EXPECT_FALSE(keychain::has_temporary_key(Purpose::AuthToken));
   EXPECT_EQ(keychain::key(Purpose::AuthToken, true).value(), kept);
 }
 

@@ -128,10 +128,9 @@ TEST_F(FirewallTest, RulesCountThatAServicePutIn) {
   for (const auto& [about, rules, state, active] : kCases) {
     const PrivateFolder root;
     std::filesystem::create_directories(root.path() / "run/systemd/system");
-    const auto systemctl = put_file(root.path() / "usr/bin/systemctl",
-                                    "#!/bin/sh\n[ $3 = nftables.service ] && echo ActiveState=" + active +
-                                        " || echo ActiveState=inactive\n");
-    std::filesystem::permissions(systemctl, std::filesystem::perms(0700));
+    put_program(root.path() / "usr/bin/systemctl",
+                "#!/bin/sh\n[ $3 = nftables.service ] && echo ActiveState=" + active +
+                    " || echo ActiveState=inactive\n");
     put_file(root.path() / "etc/nftables.conf", rules);
     put_file(root.path() / "etc/nftables.d/a.nft", "policy drop;");
     EXPECT_EQ(firewall_state(root.path()), state) << about;

@@ -8,17 +8,13 @@
 #include "db/threat_log.h"
 #include "engine/scan_file.h"
 #include "file_steps.h"
+#include "number_from.h"
 #include "private_folder.h"
 #include "quarantine/quarantine.h"
 
 namespace {
 
 namespace fs = std::filesystem;
-
-int number_from(const char* variable, int otherwise) {
-  const char* set = std::getenv(variable);
-  return set == nullptr ? otherwise : std::atoi(set);
-}
 
 /// A person's files, which go into quarantine, come back and are deleted, while the program dies again and
 /// again.

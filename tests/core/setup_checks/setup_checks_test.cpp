@@ -114,8 +114,7 @@ class MadeUpComputer : public testing::Test {
  protected:
   void write(const fs::path& file, const std::string& content) { put_file(root_ / file, content); }
   void script(const fs::path& file, const std::string& content) {
-    write(file, "#!/bin/sh\n" + content + "\n");
-    fs::permissions(root_ / file, fs::perms(0700));
+    put_program(root_ / file, "#!/bin/sh\n" + content + "\n");
   }
   void link(const fs::path& file, const fs::path& target) {
     fs::create_directories((root_ / file).parent_path());

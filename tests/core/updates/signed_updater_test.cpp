@@ -9,6 +9,7 @@
 #include "apart.h"
 #include "file_steps.h"
 #include "maker.h"
+#include "number_from.h"
 #include "private_folder.h"
 #include "small_server.h"
 #include "soon.h"
@@ -25,12 +26,6 @@ using namespace updates;
 /// A program that runs, and a few megabytes of what makes it large.
 std::string program(const std::string& name, std::size_t size = 1 << 20) {
   return "#!/bin/sh\nexit 0\n# " + name + std::string(size, 'x');
-}
-
-std::filesystem::path put_program(const std::filesystem::path& path, const std::string& content) {
-  put_file(path, content);
-  std::filesystem::permissions(path, std::filesystem::perms(0755));
-  return path;
 }
 
 /// A running program that can be replaced, and a feed that offers one release.
@@ -253,8 +248,7 @@ TEST_F(SignedUpdaterTest, WhoeverIsFirstOfTwoAtOnceWins) {
 
 /// By hand it kills more often: ROUNDS=2000
 TEST_F(SignedUpdaterTest, KilledAtAnyMomentTheProgramIsWholeAndStarts) {
-  const char* set = std::getenv("ROUNDS");
-  const int rounds = set == nullptr ? 100 : std::atoi(set);
+  const int rounds = number_from("ROUNDS", 100);
   std::mt19937 random(1);
   std::chrono::microseconds whole_time{0};
   int killed = 0, replaced = 0;

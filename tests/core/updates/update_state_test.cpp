@@ -6,6 +6,7 @@
 #include <random>
 #include <thread>
 
+#include "number_from.h"
 #include "private_store.h"
 #include "test_clock.h"
 #include "updates/check_loop.h"
@@ -356,8 +357,7 @@ class OverlappingUpdates : public UpdateStateTest {
 
 /// By hand it plays more: ROUNDS=5000
 TEST_F(OverlappingUpdates, ReadyAlwaysHoldsTheVersionThatItNames) {
-  const char* set = std::getenv("ROUNDS");
-  const int rounds = set == nullptr ? 300 : std::atoi(set);
+  const int rounds = number_from("ROUNDS", 300);
   const auto some_version = [this] { return "1." + std::to_string(5 + random(3)) + ".0"; };
   updater_->on_ask = [&] {
     return wait_for<FakeUpdater::Offer>([&]() -> FakeUpdater::Offer {

@@ -229,8 +229,7 @@ const Case kCases[] = {
     {"opened by an antivirus, or by who pretends to be one",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "ESET SSL Filter CA"); }, Cause::Opened,
      "Nothing is wrong with shop.example itself: our server is given its real certificate.\nDo not go on "
-     "past "
-     "the warning"},
+     "past the warning"},
     {"opened, and the website is bad too",
      [](Seen& s) { refuse(s, UnknownMaker), name_maker(s, "mitmproxy"), outside(s).fault = Fault::Ended; },
      Cause::Opened, "it was made by “mitmproxy”, but anybody can write that.\nDo not go on past the warning"},
@@ -288,8 +287,7 @@ const Case kCases[] = {
      [](Seen& s) { refuse(s, UnknownMaker), s.outside = NotAsked, s.site.host = "203.0.113.10"; },
      Cause::NotKnown,
      "Our server is never asked about such an address, so which of the two is not known.\nDo not go on past "
-     "the "
-     "warning, and type no password there.\nCertificate here"},
+     "the warning, and type no password there.\nCertificate here"},
 
     {"a maker's name that goes on as if it were ours",
      [](Seen& s) {

@@ -351,10 +351,10 @@ export const PICTURES = [
   ],
   ["account", "/settings?user=Rosa%20Lindqvist", "document.querySelector('.account').click()"],
   ["account-picture", "/settings?user=Rosa%20Lindqvist&picture"],
-  ["account-passing", "/settings?user=Rosa%20Lindqvist&passing"],
+  ["account-temporary", "/settings?user=Rosa%20Lindqvist&temporary"],
   [
-    "account-passing-menu",
-    "/settings?user=Rosa%20Lindqvist&passing",
+    "account-temporary-menu",
+    "/settings?user=Rosa%20Lindqvist&temporary",
     "document.querySelector('.account').click()",
   ],
   ["account-waiting", "/settings?silent=sign_in", "document.querySelector('.account').click()"],

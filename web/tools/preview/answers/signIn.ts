@@ -9,11 +9,11 @@ const person: UserProfile = {
   email: "rosa@example.org",
   avatar: asked.has("picture") ? `data:image/svg+xml,${encodeURIComponent(picture)}` : "",
   provider: "google",
-  ends_with_program: asked.has("passing"),
+  ends_with_program: asked.has("temporary"),
 };
 
 /** With &user=NAME somebody is signed in, with &picture in the title bar; with &two-factor the account asks for one. With
- * &passing the sign-in ends with the program. */
+ * &temporary the sign-in ends with the program. */
 export const answers: SignInCommands = {
   auth_check: () => asked.has("user"),
   get_user_profile: () => person,
