@@ -28,20 +28,9 @@ std::string program(const std::string& name, std::size_t size = 1 << 20) {
   return "#!/bin/sh\nexit 0\n# " + name + std::string(size, 'x');
 }
 
-/// A running program that can be replaced, and a feed that offers one release.
-class SignedUpdaterTest : public Test {
+/// A running program that can be replaced.
+class ReplacedProgram : public Test {
  protected:
-  Release release(const std::string& bytes, const std::string& signature,
-                  const std::string& version = "1.5.0") {
-    program_ = SmallServer::ok(bytes);
-    return {.version = version, .url = server_.url("/program"), .signature = signature};
-  }
-  /// As the program does it: first the download, then the install.
-  Result<> update(const Release& release) {
-    const Program fetched =
-        TRY(updater_.download(release, [&](int percent) { percents_.push_back(percent); }));
-    return updater_.install(release, *fetched);
-  }
   /// Without looking at the signature.
   Result<> put(const std::string& bytes) {
     return put_in_place(running_, files::facts(running_).value().identity, bytes);
@@ -55,6 +44,23 @@ class SignedUpdaterTest : public Test {
   const std::filesystem::path place_ = folder_.path() / "place";
   const std::string old_ = program("old");
   const std::filesystem::path running_ = put_program(place_ / "quelvane", old_);
+};
+
+/// The same with a feed that offers one release.
+class SignedUpdaterTest : public ReplacedProgram {
+ protected:
+  Release release(const std::string& bytes, const std::string& signature,
+                  const std::string& version = "1.5.0") {
+    program_ = SmallServer::ok(bytes);
+    return {.version = version, .url = server_.url("/program"), .signature = signature};
+  }
+  /// As the program does it: first the download, then the install.
+  Result<> update(const Release& release) {
+    const Program fetched =
+        TRY(updater_.download(release, [&](int percent) { percents_.push_back(percent); }));
+    return updater_.install(release, *fetched);
+  }
+
   Maker maker_{folder_.path() / "maker"};
   std::string feed_ = "HTTP/1.1 204 No Content\r\n\r\n";
   std::string program_;
@@ -177,7 +183,8 @@ TEST_F(SignedUpdaterTest, NothingElseGoesIn) {
   }
 }
 
-TEST_F(SignedUpdaterTest, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs) {
+/// A feed's thread could hold the memory's lock while this process is copied.
+TEST_F(ReplacedProgram, AFullDiskAndAFolderThatIsReadOnlyLeaveTheProgramAsItIs) {
   const int failed = apart([&] {
     if (::mount("none", place_.c_str(), "tmpfs", 0, "size=1600k") != 0) return 2;
     std::ofstream(running_) << old_;
