@@ -1,6 +1,8 @@
 #include "engine/cloud_lookup.h"
 
 #include <algorithm>
+#include <span>
+#include <unordered_set>
 
 #include "api/plain.h"
 #include "base/text.h"
@@ -38,6 +40,15 @@ Result<Results> read(api::http::Outcome outcome) {
 bool is_silent(const api::http::Outcome& outcome) {
   const auto* failure = std::get_if<api::http::Failure>(&outcome);
   return failure != nullptr && failure->kind != api::http::Failure::Kind::Unreached;
+}
+
+/// Whoever asks may keep hundreds of answers for a while, so they hold nothing that was not asked.
+void keep_threats_among(std::span<const std::string> asked, Results& results) {
+  std::unordered_set<std::string> digests;
+  for (const std::string& digest : asked) digests.insert(text::ascii_lower(digest));
+  std::erase_if(results, [&](const ThreatLookupResult& result) {
+    return !result.known || !digests.contains(text::ascii_lower(result.hash));
+  });
 }
 
 std::optional<std::chrono::seconds> wanted_pause(const api::http::Outcome& outcome) {
@@ -86,6 +97,7 @@ CloudAnswer lookup_blocking(const api::ApiClient& client, const std::vector<std:
       failed.pause = pause;
       return failed;
     }
+    keep_threats_among({batch, end}, *results);
     std::move(results->begin(), results->end(), std::back_inserter(all));
     batch = end;
   }

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/logging.h"
 #include "db/threat_log.h"
+#include "platform/answering.h"
 
 namespace engine {
 
@@ -24,6 +26,13 @@ uint64_t files_in(const Questions& questions) {
       std::ranges::count_if(questions, [](const auto& question) { return !question.archive_sha256; }));
 }
 
+/// A time that is still to come is of a clock that ran ahead.
+bool has_changed_since(const std::string& file, times::Time looked_at) {
+  if (!platform::answers(file)) return true;
+  const auto facts = files::facts(file);
+  return facts.ok() && facts->changed > looked_at && facts->changed <= times::now();
+}
+
 }  // namespace
 
 types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLookupResult& known,
@@ -35,24 +44,30 @@ types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLo
 }
 
 Rechecks::Rechecks(const std::vector<db::ThreatLogEntry>& open_findings) {
-  for (const db::ThreatLogEntry& finding : open_findings) earlier_.emplace(finding.path, State::NotMet);
+  for (const db::ThreatLogEntry& finding : open_findings) earlier_.try_emplace(finding.path);
 }
 
-void Rechecks::found_clean(const std::string& file) { note(file, State::Clean); }
+void Rechecks::found_clean(const std::string& file, times::Time looked_at) {
+  note(file, {State::Clean, looked_at});
+}
 
-void Rechecks::found_settled(const std::string& file) { note(file, State::Settled); }
+void Rechecks::found_trusted(const std::string& file, times::Time looked_at) {
+  note(file, {State::Allowed, looked_at});
+}
 
-void Rechecks::keep_open(const std::string& file) { note(file, State::StaysOpen); }
+void Rechecks::found_excluded(const std::string& file) { note(file, {State::Allowed}); }
 
-void Rechecks::note(const std::string& file, State state) {
+void Rechecks::keep_open(const std::string& file) { note(file, {State::StaysOpen}); }
+
+void Rechecks::note(const std::string& file, const Earlier& met) {
   const auto earlier = earlier_.find(file);
-  if (earlier != earlier_.end()) earlier->second = std::max(earlier->second, state);
+  if (earlier != earlier_.end() && met.state > earlier->second.state) earlier->second = met;
 }
 
 std::vector<std::string> Rechecks::those(State wanted) const {
   std::vector<std::string> paths;
-  for (const auto& [path, state] : earlier_) {
-    if (state == wanted) paths.push_back(path);
+  for (const auto& [path, met] : earlier_) {
+    if (met.state == wanted && !has_changed_since(path, met.looked_at)) paths.push_back(path);
   }
   return paths;
 }
@@ -66,11 +81,12 @@ CloudQuestions::~CloudQuestions() {
 
 void CloudQuestions::add(const ScannedFile& clean, const std::stop_token& stop) {
   const FileScanResult& result = clean.result;
+  const std::size_t unsent = asking_.size() + result.archive_entries.size() + 1;
   for (const hasher::FileHashes& entry : result.archive_entries) {
     note({clean.path.native(), entry, result.hashes->sha256, result.fully_examined, result.looked_at});
   }
   note({clean.path.native(), *result.hashes, std::nullopt, result.fully_examined, result.looked_at});
-  if (!asking_.empty()) return;  // none was sent, so there are no more open ones than before
+  if (asking_.size() == unsent) return;  // so there are no more open ones than before
   while (is_full() && wait_for_answers(stop)) {
   }
   if (is_full() && !stop.stop_requested()) give_up();
@@ -111,7 +127,7 @@ void CloudQuestions::ask_waiting() {
   std::unique_lock lock(mutex_);
   while (!waiting_.empty()) {
     const auto next = std::ranges::min_element(waiting_, {}, &Request::due);
-    if (const Moment due = next->due; due > Moment::clock::now()) {
+    if (const Moment due = std::max(next->due, rests_until_); due > Moment::clock::now()) {
       changed_.wait_until(lock, due);
       continue;
     }
@@ -147,11 +163,17 @@ void CloudQuestions::take_answer(Request request, CloudAnswer answer, uint64_t h
   if (answer.detections.ok()) {
     refused_in_a_row_ = 0;
     next_silence_ = 60s;
+    last_answer_ = Moment::clock::now();
     return close(std::move(request.questions), std::move(answer.detections));
   }
   // One connection may fail while the others work.
   const bool is_silent = heard_ == heard_before;
   if (is_silent || ++refused_in_a_row_ >= kMostRefusedInARow) {
+    if (const Moment now = Moment::clock::now(); now < last_answer_ + patience_.for_its_return) {
+      rests_until_ = now + patience_.for_its_return / 10;
+      waiting_.push_back(std::move(request));
+      return;
+    }
     fall_silent(answer.detections.error().message);
   } else if (request.refused < kMostRefused && clock_.now() >= silent_until_) {
     ++request.refused;
@@ -242,7 +264,9 @@ void CloudQuestions::learn(const Answered& answered, std::vector<types::Detectio
   for (const Asking& question : questions) {
     const ThreatLookupResult* known = answer->get(question.hashes.md5);
     if (known == nullptr) known = answer->get(question.hashes.sha256);
-    if (known == nullptr && question.fully_examined) rechecks_.found_clean(question.path);
+    if (known == nullptr && question.fully_examined) {
+      rechecks_.found_clean(question.path, question.looked_at);
+    }
     if (known == nullptr) continue;
     rechecks_.keep_open(question.path);
     if (!flagged_.insert(question.path).second) continue;

@@ -25,26 +25,31 @@ namespace engine {
 
 /// Earlier findings that a scan meets again. One is cleared when everything about its file was examined and
 /// asked, and nobody knew anything bad; and allowed when the person excluded its folder or trusts its content
-/// by now.
+/// by now. Answers come late: what has changed since the look at it stays open.
 class Rechecks {
  public:
   explicit Rechecks(const std::vector<db::ThreatLogEntry>& open_findings);
 
-  void found_clean(const std::string& file);
-  void found_settled(const std::string& file);
+  void found_clean(const std::string& file, times::Time looked_at);
+  void found_trusted(const std::string& file, times::Time looked_at);
+  void found_excluded(const std::string& file);
   /// For good, whatever is said of the file later.
   void keep_open(const std::string& file);
   /// As the threat log writes their paths.
   std::vector<std::string> cleared() const { return those(State::Clean); }
-  std::vector<std::string> allowed() const { return those(State::Settled); }
+  std::vector<std::string> allowed() const { return those(State::Allowed); }
 
  private:
-  enum class State { NotMet, Clean, Settled, StaysOpen };
+  enum class State { NotMet, Clean, Allowed, StaysOpen };
+  struct Earlier {
+    State state = State::NotMet;
+    times::Time looked_at = times::Time::max();
+  };
 
-  void note(const std::string& file, State state);
+  void note(const std::string& file, const Earlier& met);
   std::vector<std::string> those(State state) const;
 
-  std::unordered_map<std::string, State> earlier_;
+  std::unordered_map<std::string, Earlier> earlier_;
 };
 
 /// The detection that the service's answer makes of a file.
@@ -55,6 +60,8 @@ types::ThreatInfo cloud_threat(const std::filesystem::path& file, const ThreatLo
 struct CloudPatience {
   /// While nothing comes from it.
   std::chrono::nanoseconds in_silence = std::chrono::seconds(10);
+  /// After its last answer, until it counts as silent: it may only be starting anew.
+  std::chrono::nanoseconds for_its_return = std::chrono::seconds(10);
   /// In all, however it answers: nobody may watch the scan.
   std::chrono::nanoseconds altogether = std::chrono::hours(1);
 };
@@ -149,6 +156,9 @@ class CloudQuestions {
   /// Signs of life from the service.
   uint64_t heard_ = 0;
   int refused_in_a_row_ = 0;
+  Moment last_answer_ = {};
+  /// Nothing is asked until then.
+  Moment rests_until_ = {};
   std::stop_source requests_;
   times::Time silent_until_;
   std::chrono::seconds next_silence_{60};

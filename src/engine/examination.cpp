@@ -133,7 +133,7 @@ Result<hasher::FileHashes> Examination::read_whole() {
 
 void Examination::examine() {
   if (with_.store != nullptr && with_.store->is_trusted(hashes().sha256)) {
-    result_ = {.settled = true, .reused_hashes = result_.reused_hashes};
+    result_ = {.settled = true, .reused_hashes = result_.reused_hashes, .looked_at = result_.looked_at};
     return;
   }
   result_.fully_examined = is_whole_;

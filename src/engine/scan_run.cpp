@@ -117,8 +117,10 @@ class ScanRun {
     Rechecks rechecks(open);
     CloudQuestions questions(services_.cloud, rechecks);
     std::size_t unsaved = 0;
+    std::stop_token let_go = go_on();
     for (auto files = workers_.next(stop_); !files.empty(); files = workers_.next(stop_)) {
       for (ScannedFile& file : files) {
+        if (let_go.stop_requested()) let_go = go_on();  // quarantine reads and deletes files
         if (stop_.stop_requested()) break;
         settle(file, questions, rechecks);
       }
@@ -209,7 +211,7 @@ class ScanRun {
   /// Counts one file's result and does what follows from it.
   void settle(ScannedFile& file, CloudQuestions& questions, Rechecks& rechecks) {
     FileScanResult& result = file.result;
-    if (result.excluded) return rechecks.found_settled(file.path.native());
+    if (result.excluded) return rechecks.found_excluded(file.path.native());
     ++result_.files_scanned;
     if (result.reused_hashes) ++result_.unchanged;
     if (result.threat) {
@@ -217,7 +219,7 @@ class ScanRun {
       return;
     }
     if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
-    if (result.settled) rechecks.found_settled(file.path.native());
+    if (result.settled) rechecks.found_trusted(file.path.native(), result.looked_at);
     if (result.hashes) questions.add(file, stop_);
   }
 

@@ -56,7 +56,9 @@ class Cloud : public testing::Test {
                                       if (!answers_) return silence();
                                       return Result(engine::CloudDetections(known_));
                                     },
-                                    rechecks_, clock_};
+                                    rechecks_,
+                                    clock_,
+                                    {.for_its_return = 0s}};
 };
 
 TEST_F(Cloud, AThreatInAnArchiveIsTheArchivesOwn) {
@@ -167,11 +169,27 @@ TEST_F(Cloud, WhatIsRefusedIsAskedAgainUntilAllIs) {
           if (refuses(++asked)) return refusal();
           return Result(engine::CloudDetections());
         },
-        rechecks_, clock_);
+        rechecks_, clock_, {.for_its_return = 0s});
     for (int i = 0; i < kRequests * 250; ++i) questions.add({"/file", {.hashes = hashes("x")}}, {});
     drain(questions);
     EXPECT_EQ(questions.unchecked(), unchecked) << about;
     EXPECT_LE(asked, most_asked) << about;
+  }
+}
+
+TEST_F(Cloud, AServiceThatIsSoonBackMissesNothing) {
+  for (const auto& failure : {silence(), refusal()}) {
+    std::atomic<int> asked = 0;
+    const auto back = std::chrono::steady_clock::now() + 200ms;
+    engine::CloudQuestions questions(
+        [&](const auto&, const auto&) -> engine::CloudAnswer {
+          if (++asked > 5 && std::chrono::steady_clock::now() < back) return failure;
+          return Result(engine::CloudDetections());
+        },
+        rechecks_, clock_, {.for_its_return = 3s});
+    for (int i = 0; i < 40 * 250; ++i) questions.add({"/file", {.hashes = hashes("x")}}, {});
+    drain(questions);
+    EXPECT_EQ(questions.unchecked(), 0u);
   }
 }
 

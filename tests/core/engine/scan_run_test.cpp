@@ -362,6 +362,20 @@ TEST_F(ScanRun, ClosesEarlierFindingsThatAreExcludedOrTrustedByNow) {
   }
 }
 
+TEST_F(ScanRun, AFileThatChangesWhileTheCloudIsAskedKeepsItsFinding) {
+  write("one.bat", kSuspiciousScript);
+  scan("custom");
+  write("one.bat", "clean");
+  services_.cloud = [&](const auto&, const auto&) -> engine::CloudAnswer {
+    std::this_thread::sleep_for(20ms);  // a file's times are no finer
+    write("one.bat", kSuspiciousScript);
+    return Result(engine::CloudDetections());
+  };
+  scan("custom");
+  EXPECT_THAT(now().threats, SizeIs(0));
+  EXPECT_THAT(store_->unresolved_findings().value(), SizeIs(1));
+}
+
 TEST_F(ScanRun, FindsFilesAgainWhoseNamesAreNoValidText) {
   std::filesystem::create_directory(files_ / "f\xFC");
   const std::vector<std::string> names = {"f\xFC/run.bat", "m\xFCller.bat", "m\xFDller.bat"};
@@ -424,6 +438,22 @@ TEST_F(ScanRun, APausedScanStandsStillUntilItGoesOnOrEnds) {
   paused.join();
   EXPECT_EQ(now().status, ScanStatus::Cancelled);
   EXPECT_THAT(store_->get_scan_history(10).value(), SizeIs(1));
+}
+
+TEST_F(ScanRun, APausedScanQuarantinesNothing) {
+  for (int i = 0; i < 5; ++i) write(std::to_string(i), eicar());
+  std::atomic<int> taken = 0;
+  services_.quarantine = [&](const auto&, auto) {
+    pause();
+    return ++taken > 0;
+  };
+  std::jthread scan([&, stop = begin("custom")] { run("custom", stop); });
+  while (taken == 0) std::this_thread::yield();
+  std::this_thread::sleep_for(50ms);
+  EXPECT_EQ(taken, 1);
+  resume();
+  while (taken == 1) std::this_thread::yield();
+  end();
 }
 
 TEST_F(ScanRun, APauseInTheMiddleOfAFileLetsGoOfItAndBeginsItAnew) {
