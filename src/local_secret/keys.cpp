@@ -88,6 +88,12 @@ void use_temporary_key(Purpose purpose) {
   known_keys().lock_anyway()->try_emplace(purpose, KnownKey{cipher::random_key(), true});
 }
 
+void drop_temporary_key(Purpose purpose) {
+  const auto keys = known_keys().lock_anyway();
+  const auto known = keys->find(purpose);
+  if (known != keys->end() && known->second.is_temporary) keys->erase(known);
+}
+
 bool has_temporary_key(Purpose purpose) {
   const auto known = known_key(purpose);
   return known && known->is_temporary;

@@ -28,6 +28,8 @@ Result<cipher::Key> key(Purpose purpose, bool create);
 /// Gives the purpose a key that is kept nowhere, unless it has one: for where the keychain refuses. What is
 /// sealed with it opens until the program ends, and never again.
 void use_temporary_key(Purpose purpose);
+/// Has the keychain asked again: it may have been unlocked since.
+void drop_temporary_key(Purpose purpose);
 bool has_temporary_key(Purpose purpose);
 
 /// Under which name the keychain has the purpose's key. It is part of every seal, too.

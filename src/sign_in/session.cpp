@@ -76,6 +76,7 @@ Result<Session::Found> Session::find() {
 
 Result<std::optional<std::string>> Session::replace(const Found& found, const std::string& token,
                                                     const UserProfile& profile) {
+  local_secret::keychain::drop_temporary_key(kPurpose);
   auto sealed = local_secret::seal_text_checked(token, kPurpose);
   if (!sealed.ok()) {
     logging::warn("The sign-in ends with the program: {}", sealed.error().message);

@@ -65,12 +65,13 @@ TEST(LocalSecret, WithoutAKeychainAKeyEndsWithTheProgram) {
   const std::string sealed = seal_text_checked("tök", Purpose::AuthToken).value();
   EXPECT_EQ(opened(sealed, Purpose::AuthToken), "opened: tök");
 
-  keychain.forget_known_keys();
+  keychain::drop_temporary_key(Purpose::AuthToken);
   keychain->locked = false;
   EXPECT_EQ(opened(sealed, Purpose::AuthToken),
             "failed: could not open: its key is not in this account's Keychain");
   const auto kept = keychain::key(Purpose::AuthToken, true).value();
   keychain::use_temporary_key(Purpose::AuthToken);
+  keychain::drop_temporary_key(Purpose::AuthToken);
   EXPECT_FALSE(keychain::has_temporary_key(Purpose::AuthToken));
   EXPECT_EQ(keychain::key(Purpose::AuthToken, true).value(), kept);
 }
