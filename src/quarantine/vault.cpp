@@ -22,6 +22,15 @@ constexpr std::string_view kReadingSource = "Failed to read file for quarantine"
 /// More than usual programs leave there. What is larger stays out of the record.
 constexpr std::size_t kMostAttributes = 64 * 1024;
 
+// A name that is no valid text is kept in Base64, which has no dot; every other name has one.
+std::string kept_name(const std::string& name) {
+  return text::is_valid_utf8(name) ? name : base64::encode(name);
+}
+std::string own_name(const std::string& kept) {
+  const bool is_text = kept.find('.') != std::string::npos;
+  return is_text ? kept : base64::decode(kept).value_or(kept);
+}
+
 void note_rights(const platform::FileRights& rights, VaultMeta& meta) {
   meta.original_mode = rights.mode;
   meta.original_owner = rights.owner;
@@ -31,7 +40,7 @@ void note_rights(const platform::FileRights& rights, VaultMeta& meta) {
     if (size + name.size() + value.size() > kMostAttributes) continue;
     size += name.size() + value.size();
     if (!meta.original_attributes) meta.original_attributes.emplace();
-    meta.original_attributes->emplace(name, base64::encode(value));
+    meta.original_attributes->emplace(kept_name(name), base64::encode(value));
   }
 }
 
@@ -41,7 +50,7 @@ std::optional<platform::FileRights> rights_in(const VaultMeta& meta) {
       .owner = meta.original_owner, .group = meta.original_group, .mode = *meta.original_mode};
   if (!meta.original_attributes) return rights;
   for (const auto& [name, value] : *meta.original_attributes) {
-    if (auto bytes = base64::decode(value)) rights.attributes.emplace(name, *std::move(bytes));
+    if (auto bytes = base64::decode(value)) rights.attributes.emplace(own_name(name), *std::move(bytes));
   }
   return rights;
 }
