@@ -1,5 +1,6 @@
 #include "quarantine/vault.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "base/base64.h"
@@ -22,9 +23,12 @@ constexpr std::string_view kReadingSource = "Failed to read file for quarantine"
 /// More than usual programs leave there. What is larger stays out of the record.
 constexpr std::size_t kMostAttributes = 64 * 1024;
 
-// A name that is no valid text is kept in Base64, which has no dot; every other name has one.
+// A name that is no plain text is kept in Base64, which has no dot; every other name has one. So no name
+// grows much, and the record stays small enough to be read.
 std::string kept_name(const std::string& name) {
-  return text::is_valid_utf8(name) ? name : base64::encode(name);
+  const auto is_control = [](unsigned char c) { return c < 0x20; };
+  const bool is_plain = text::is_valid_utf8(name) && std::ranges::none_of(name, is_control);
+  return is_plain ? name : base64::encode(name);
 }
 std::string own_name(const std::string& kept) {
   const bool is_text = kept.find('.') != std::string::npos;

@@ -82,7 +82,7 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
 TEST_F(QuarantineVaultTest, MarksWhoseNamesAreNoTextComeBack) {
   const fs::path path = make("marked", "content");
   std::map<std::string, std::string> marks = {
-      {"user.\xe8", "1"}, {"user.\xe9", "2"}, {"user.\"plain\"", "\xff"}};
+      {"user.\xe8", "1"}, {"user.\xe9", "2"}, {"user.\"plain\"", "\xff"}, {"user.\n", "4"}};
   std::erase_if(marks, [&](const auto& mark) {  // not every disk takes them
     return ::setxattr(path.c_str(), mark.first.c_str(), mark.second.data(), 1, 0) != 0;
   });
