@@ -49,8 +49,10 @@ std::vector<ConsoleAction> read_actions(const std::vector<Json>& actions) {
     if (trouble.empty()) trouble = what;
   };
   for (const Json& json : actions) {
-    const auto text_of = [&](std::string_view member) {
+    const auto* values = json.as<Json::Array>();
+    const auto text_of = [&](std::string_view member, std::size_t place) {
       const Json* found = json.find(member);
+      if (values != nullptr && place < values->size()) found = &(*values)[place];
       const auto* text = found == nullptr ? nullptr : found->as<std::string>();
       return text == nullptr ? "" : *text;
     };
@@ -58,7 +60,7 @@ std::vector<ConsoleAction> read_actions(const std::vector<Json>& actions) {
     if (!order.ok()) {
       // The rest may hold a secret.
       note(record::place_of(order.error()));
-      order = ConsoleAction{.id = text_of("id"), .kind = text_of("kind")};
+      order = ConsoleAction{.id = text_of("id", 0), .kind = text_of("kind", 1)};
     }
     if (order->id.empty() || order->id.size() > kLongestId) note("no id, or one that is too long");
     else orders.push_back(std::move(*order));

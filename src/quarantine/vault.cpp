@@ -1,5 +1,6 @@
 #include "quarantine/vault.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "base/base64.h"
@@ -22,6 +23,18 @@ constexpr std::string_view kReadingSource = "Failed to read file for quarantine"
 /// More than usual programs leave there. What is larger stays out of the record.
 constexpr std::size_t kMostAttributes = 64 * 1024;
 
+// A name that is no plain text is kept in Base64, which has no dot; every other name has one. So no name
+// grows much, and the record stays small enough to be read.
+std::string kept_name(const std::string& name) {
+  const auto is_control = [](unsigned char c) { return c < 0x20; };
+  const bool is_plain = text::is_valid_utf8(name) && std::ranges::none_of(name, is_control);
+  return is_plain ? name : base64::encode(name);
+}
+std::string own_name(const std::string& kept) {
+  const bool is_text = kept.find('.') != std::string::npos;
+  return is_text ? kept : base64::decode(kept).value_or(kept);
+}
+
 void note_rights(const platform::FileRights& rights, VaultMeta& meta) {
   meta.original_mode = rights.mode;
   meta.original_owner = rights.owner;
@@ -31,7 +44,7 @@ void note_rights(const platform::FileRights& rights, VaultMeta& meta) {
     if (size + name.size() + value.size() > kMostAttributes) continue;
     size += name.size() + value.size();
     if (!meta.original_attributes) meta.original_attributes.emplace();
-    meta.original_attributes->emplace(name, base64::encode(value));
+    meta.original_attributes->emplace(kept_name(name), base64::encode(value));
   }
 }
 
@@ -41,7 +54,7 @@ std::optional<platform::FileRights> rights_in(const VaultMeta& meta) {
       .owner = meta.original_owner, .group = meta.original_group, .mode = *meta.original_mode};
   if (!meta.original_attributes) return rights;
   for (const auto& [name, value] : *meta.original_attributes) {
-    if (auto bytes = base64::decode(value)) rights.attributes.emplace(name, *std::move(bytes));
+    if (auto bytes = base64::decode(value)) rights.attributes.emplace(own_name(name), *std::move(bytes));
   }
   return rights;
 }

@@ -28,7 +28,7 @@ struct VaultMeta {
   std::optional<std::string> original_sha256;
   std::optional<uint32_t> original_owner;
   std::optional<uint32_t> original_group;
-  /// The access list and the person's marks, each in Base64.
+  /// The access list and the person's marks, each in Base64, and its name, too, where that is no plain text.
   std::optional<std::map<std::string, std::string>> original_attributes;
   std::optional<std::string> threat_name;
   std::optional<std::string> threat_severity;

@@ -156,13 +156,14 @@ TEST_F(ConsoleOrders, OneThatCannotBeReadCostsThatOneAlone) {
       json::parse(R"([{"id": "1", "kind": "cutoff", "cutoff": {"by": "Tom"}}, {"kind": "checks"},
                                       {"id": "2", "kind": 3}, {"id": 3}, "checks",
                                       {"id": "4", "kind": "review", "ref": "row"},
+                                      ["5", "review", "row", null, null], ["6", "scan", null, 7, null], [7], [],
                                       {"kind": "checks", "id": ")" +
                   std::string(201, 'x') + R"("}])")
           .value();
   std::vector<std::string> read;
   for (const ConsoleAction& order : console::read_actions(*answer.as<Json::Array>()))
     read.push_back(order.id + " " + order.kind + " " + order.ref.value_or("-"));
-  EXPECT_THAT(read, ElementsAre("1 cutoff -", "2  -", "4 review row"));
+  EXPECT_THAT(read, ElementsAre("1 cutoff -", "2  -", "4 review row", "5 review row", "6 scan -"));
 }
 
 TEST_F(ConsoleOrders, WhatTheProgramsEndCutShortIsAnsweredByTheNextStart) {

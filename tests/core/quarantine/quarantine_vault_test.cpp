@@ -2,7 +2,9 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <map>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 #include "base/hasher.h"
 #include "file_steps.h"
@@ -75,6 +77,18 @@ TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
     vault.finish_restore("a-1", path);
     EXPECT_EQ(files_in_vault(), 0);
   }
+}
+
+TEST_F(QuarantineVaultTest, MarksWhoseNamesAreNoTextComeBack) {
+  const fs::path path = make("marked", "content");
+  std::map<std::string, std::string> marks = {
+      {"user.\xe8", "1"}, {"user.\xe9", "2"}, {"user.\"plain\"", "\xff"}, {"user.\n", "4"}};
+  std::erase_if(marks, [&](const auto& mark) {  // not every disk takes them
+    return ::setxattr(path.c_str(), mark.first.c_str(), mark.second.data(), 1, 0) != 0;
+  });
+  vault.quarantine_file(path, "a-1").value();
+  EXPECT_EQ(open("a-1"), "content");
+  EXPECT_EQ(vault.describe("a-1").value().rights->attributes, marks);
 }
 
 TEST_F(QuarantineVaultTest, AFileOfAFarFutureGetsTheLastTimeThatCanBeKept) {

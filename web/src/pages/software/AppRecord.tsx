@@ -45,7 +45,7 @@ export function SettledApp({ app, state, actions }: Props) {
         {request && <Told request={request} />}
       </span>
       <span className={`severity ${tone}`}>{label}</span>
-      <Actions app={app} state={state} actions={actions} />
+      {app.ignored && <Actions app={app} state={state} actions={actions} />}
     </div>
   );
 }
