@@ -79,7 +79,7 @@ test("a sign-in that ends with the program says so, until people have read it", 
   await open({ auth_check: false, sign_in: { ...ROSA, ends_with_program: true } });
   await userEvent.click(screen.getByText("Sign In"));
   expect(screen.getByRole("status").textContent).toBe(
-    "This sign-in ends when Quelvane quits: this account's Keychain could not keep it.",
+    "This sign-in ends when Quelvane quits: this account's Keychain could not keep it. Sign in again after the next start.",
   );
   await userEvent.click(screen.getByText("Close"));
   expect(shown()).toBe("RVRosa");

@@ -8,7 +8,8 @@ import { Menu } from "../parts/Menu";
 import { account } from "../stores/account";
 
 const LOOK_AGAIN_EVERY_MS = 300_000;
-const ENDS_WITH_PROGRAM = "This sign-in ends when Quelvane quits: this account's Keychain could not keep it.";
+const ENDS_WITH_PROGRAM =
+  "This sign-in ends when Quelvane quits: this account's Keychain could not keep it. Sign in again after the next start.";
 
 /** Who is signed in, at the end of the title bar, and the way in and out. */
 export function AccountControl() {

@@ -12,8 +12,8 @@ export function PastScans({ children }: { children(scans: ScanHistoryEntry[]): R
       {(scans) =>
         scans.length === 0 ? (
           <p>
-            <strong>No scan has run yet</strong>
-            <small>Each one leaves a line here, also those that start by themselves.</small>
+            <strong>No scan has come to its end yet</strong>
+            <small>Each one that does leaves a line here, also those that start by themselves.</small>
           </p>
         ) : (
           children(scans)

@@ -37,7 +37,7 @@ export function QuarantinedFile({ item }: { item: QuarantineItem }) {
 async function restore({ id, file_name, original_path }: QuarantineItem) {
   const yes = await confirmation.ask({
     title: `Restore ${showName(file_name)}?`,
-    body: `It goes back to ${showName(folderOf(original_path))} and can run again. Scans leave it alone unless it changes.`,
+    body: `It goes back to ${showName(folderOf(original_path))} and can run again. If another file has its name there by now, “(restored)” is added to this one's. Scans leave it alone unless it changes.`,
     confirm: "Restore",
     tone: "danger",
   });

@@ -15,25 +15,27 @@ export function ThisComputer() {
   return (
     <section className="section">
       <h2>This computer</h2>
-      <div>
-        <dl className="figures">
-          <div>
-            <dt>Processor</dt>
-            <dd>{Math.round(health.cpu_usage)}%</dd>
-          </div>
-          <div>
-            <dt>Memory, of {health.memory_total_gb} GB</dt>
-            <dd>{health.memory_used_gb} GB</dd>
-          </div>
-          <div>
-            <dt>Disk, of {health.disk_total_gb} GB</dt>
-            <dd>{health.disk_used_gb} GB</dd>
-          </div>
-        </dl>
-        <Link className="link" to="/performance#disks">
-          See what fills the disk
-        </Link>
-      </div>
+      <dl className="figures">
+        <div>
+          <dt>Processor</dt>
+          <dd>{Math.round(health.cpu_usage)}%</dd>
+        </div>
+        <div>
+          <dt>Memory, of {health.memory_total_gb} GB</dt>
+          <dd>{health.memory_used_gb} GB</dd>
+        </div>
+        <div>
+          <dt>
+            Disk, of {health.disk_total_gb} GB
+            <small>
+              <Link className="link" to="/performance#disks">
+                See what fills the disk
+              </Link>
+            </small>
+          </dt>
+          <dd>{health.disk_used_gb} GB</dd>
+        </div>
+      </dl>
     </section>
   );
 }

@@ -97,7 +97,7 @@ function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
 function Coverage({ of }: { of: Result }) {
   const rows = [
     ["Not looked into", "Locked, larger than 100 MiB, or an archive that can't be opened", of.notChecked],
-    ["Checked here only", "The threat database could not be asked about them.", of.cloudUnchecked],
+    ["Checked here only", "The threat database has not answered about them.", of.cloudUnchecked],
     ["Left out", "Folders of developer files", of.skippedFolders],
   ] as const;
   const shown = rows.filter(([, , count]) => count > 0);
