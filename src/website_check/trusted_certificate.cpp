@@ -55,6 +55,8 @@ std::string why_fine(const Evidence& evidence) {
   if (evidence.outside != nullptr)
     return "This computer trusts the certificate it is given. Our server is given another one, which is good "
            "too: large websites have several.";
+  if (!evidence.is_outside(NotSeenOutside::NotAsked))
+    return "This computer trusts the certificate it is given. Our server is given none, to compare.";
   return format("This computer trusts the certificate it is given. {}.",
                 why_not_asked(evidence, "Our server could not be asked, to compare"));
 }
