@@ -1,10 +1,10 @@
 #include "cleanup/browser_caches.h"
 
-#include <cstdlib>
 #include <functional>
 #include <utility>
 
 #include "base/folder_entries.h"
+#include "platform/folders.h"
 #include "platform/held_folder.h"
 
 namespace cleanup {
@@ -19,9 +19,9 @@ struct Cache {
 };
 
 std::vector<Cache> known_caches() {
-  const char* const home = std::getenv("HOME");
-  if (home == nullptr) return {};
-  const std::string top = home;
+  const Result<std::filesystem::path> home = platform::home_folder();
+  if (!home.ok()) return {};
+  const std::string top = home->native();
   return {{"Google Chrome", top + "/.cache/google-chrome/Default/Cache"},
           {"Mozilla Firefox", top + "/.cache/mozilla/firefox"}};
 }

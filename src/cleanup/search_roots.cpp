@@ -1,10 +1,10 @@
 #include "cleanup/search_roots.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <string>
 
 #include "base/text.h"
+#include "platform/folders.h"
 #include "platform/personal_folders.h"
 
 namespace cleanup {
@@ -22,14 +22,14 @@ std::string key_of(const std::filesystem::path& folder) {
 }  // namespace
 
 std::vector<std::filesystem::path> own_folders() {
-  const char* const home = std::getenv("HOME");
-  if (home == nullptr) return {};
+  const Result<std::filesystem::path> home = platform::home_folder();
+  if (!home.ok()) return {};
   std::vector<std::filesystem::path> folders;
   using enum platform::PersonalFolder;
   for (const auto which : {Desktop, Documents, Downloads, Pictures, Videos, Music}) {
     folders.push_back(platform::personal_folder(which));
   }
-  folders.push_back(std::filesystem::path(home) / "Movies");
+  folders.push_back(*home / "Movies");
   std::erase_if(folders, [](const auto& folder) {
     std::error_code unreadable;
     return !std::filesystem::is_directory(folder, unreadable);

@@ -6,9 +6,10 @@
 
 #include "base/logging.h"
 #include "db/database.h"
-#include "db/findings.h"
+#include "db/threat_log.h"
 #include "engine/cache.h"
 #include "engine/path_rules.h"
+#include "engine/scan_findings.h"
 #include "engine/scan_workers.h"
 #include "engine/yara.h"
 #include "platform/answering.h"
@@ -126,7 +127,7 @@ class ScanRun {
       }
       settled_ += files.size();
       publish([&](ScanState& state) { show(state, settled_, files.back().path); });
-      record_all(questions.detections());
+      findings_.record_all(questions.detections());
       unsaved += files.size();
       if (unsaved >= kRowsAtOnce) {
         save_digests();
@@ -136,8 +137,7 @@ class ScanRun {
     save_digests();
     if (!wait_for_cloud(questions)) return false;
     cloud_unchecked_ = questions.unchecked();
-    cleared_ = rechecks.cleared();
-    allowed_ = rechecks.allowed();
+    findings_.close_earlier(rechecks);
     return true;
   }
 
@@ -153,11 +153,11 @@ class ScanRun {
       });
     }
     do {
-      record_all(questions.detections());
+      findings_.record_all(questions.detections());
       const uint64_t left = questions.files_left();
       publish([&](ScanState& state) { state.cloud_left = left; });
     } while (questions.wait_for_answers(enough.get_token()));
-    record_all(questions.last_detections());
+    findings_.record_all(questions.last_detections());
     return true;
   }
 
@@ -215,7 +215,7 @@ class ScanRun {
     ++result_.files_scanned;
     if (result.reused_hashes) ++result_.unchanged;
     if (result.threat) {
-      record_detection({std::move(*result.threat), result.hashes->sha256, file.path}, result.verdict);
+      findings_.record({std::move(*result.threat), result.hashes->sha256, file.path}, result.verdict);
       return;
     }
     if (result.not_checked || is_unseen_archive(file.path, result)) ++result_.not_checked;
@@ -223,66 +223,8 @@ class ScanRun {
     if (result.hashes) questions.add(file, stop_);
   }
 
-  void record_all(std::vector<types::Detection> detections) {
-    for (types::Detection& detection : detections) {
-      record_detection(std::move(detection), types::Verdict::Suspicious);
-    }
-  }
-
-  /// Quarantines what is certainly malicious and reports everything else.
-  void record_detection(types::Detection detection, types::Verdict verdict) {
-    if (stop_.stop_requested()) return;
-    // The look at the file may be minutes old, and the person may have decided on it since.
-    const db::Database& store = services_.store;
-    if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
-    const bool is_reported = join_report(detection);
-    const types::ThreatInfo& threat = detection.threat;
-    const std::string source = "scan:" + type_;
-    const bool is_system_file = is_operating_system_path(detection.file.native());
-    const bool is_to_go = verdict == types::Verdict::Malicious && !is_system_file;
-    // Somebody else may have quarantined the file since the look at it.
-    const bool took_it = is_to_go && services_.quarantine(detection, source);
-    const bool quarantined = took_it || services_.store.has_taken(threat.path, threat.detected_at);
-    if (!quarantined) {
-      logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
-      if (!is_reported) {
-        tell_if_unwritten(
-            services_.store.insert_threat(threat, source, db::actions::kReported, detection.sha256));
-      }
-    }
-    if (took_it) ++quarantined_;  // whoever else took it has counted it
-    publish([&](ScanState& state) {
-      if (quarantined) state.quarantined_ids.insert(threat.id);
-      else if (!is_system_file) state.reviewable_ids.emplace(threat.id, detection);
-      state.threats.push_back(threat);
-    });
-    result_.threats.push_back(std::move(detection.threat));
-  }
-
-  /// While a file waits as it was found, it keeps its report, which is of this look at it from now on. False
-  /// when it has none, or has changed since: then this is news, but not to a re-check.
-  bool join_report(types::Detection& detection) {
-    types::ThreatInfo& threat = detection.threat;
-    const bool is_recheck = type_ == "recheck";
-    const auto report = services_.store.open_report(
-        threat.path, is_recheck ? std::nullopt : std::optional<std::string_view>(threat.name));
-    // Real-time protection may have reported the file since this scan looked at it. With a second report, the
-    // newest would not be the last, and it would still stand when the other was decided on. One from the
-    // future is of a clock that ran ahead.
-    const bool is_newer = report && report->detected_at > threat.detected_at &&
-                          report->detected_at <= times::rfc3339(times::now());
-    if (!report || !(is_recheck || is_newer || db::is_as_reported(*report, detection.sha256))) return false;
-    threat.id = report->id;
-    if (!is_newer) tell_if_unwritten(services_.store.renew_report(threat.id, detection));
-    return true;
-  }
-
-  static void tell_if_unwritten(const Result<>& report) {
-    if (!report.ok()) logging::error("Failed to persist reported threat: {}", report.error().display());
-  }
-
   void finish() {
-    close_earlier_findings();
+    result_.threats = findings_.take_threats();
     result_.scan_type = type_;
     result_.started_at = times::rfc3339(started_);
     result_.completed_at = times::rfc3339(times::now());
@@ -306,20 +248,8 @@ class ScanRun {
                   result_.threats.size());
   }
 
-  void close_earlier_findings() {
-    close(cleared_, db::actions::kCleared, "checked again and found clean");
-    close(allowed_, db::actions::kAllowed, "excluded or trusted by now");
-  }
-
-  void close(const std::vector<std::string>& findings, std::string_view action, std::string_view why) {
-    if (findings.empty()) return;
-    const Result<uint64_t> closed = services_.store.close_findings(findings, action);
-    if (closed.ok()) logging::info("{} earlier finding(s) {}", *closed, why);
-    else logging::warn("Could not close re-checked findings: {}", closed.error().display());
-  }
-
   void count_in_statistics() {
-    types::AppStats more = {.threats_blocked = quarantined_};
+    types::AppStats more = {.threats_blocked = findings_.quarantined()};
     if (type_ != "recheck") {
       more.scans_completed = 1;
       more.malware_detected = static_cast<uint64_t>(
@@ -343,10 +273,8 @@ class ScanRun {
   uint64_t shown_ = 0;
   uint64_t settled_ = 0;
   types::ScanResult result_;
-  uint64_t quarantined_ = 0;
   uint64_t cloud_unchecked_ = 0;
-  std::vector<std::string> cleared_;
-  std::vector<std::string> allowed_;
+  ScanFindings findings_{type_, services_, stop_};
 
   std::future<void> digests_saved_;
   Tasks saving_;
