@@ -142,6 +142,18 @@ test("a scan that only waits for the threat database completes for the next one,
   expect(scan.get().scanHistory).toMatchObject([{ scanType: "quick" }]);
 });
 
+test("a scan whose place the waiting one keeps says why, and can be started again", async () => {
+  const { answers, callsOf } = core({ get_scan_progress: progress({ cloud_left: 5 }) });
+  await scan.start("quick");
+  await ticks(1);
+  delete answers.cancel_scan;
+  await scan.start("full");
+  expect(scan.get()).toMatchObject({ scanType: "quick", starting: false, error: "cancel_scan is not there" });
+  expect(callsOf("start_scan")).toHaveLength(1);
+  answers.get_scan_progress = progress({ status: "completed" });
+  await ticks(1);
+});
+
 test("another scan that took the place of the waiting one is not taken for it", async () => {
   const { answers } = core({ get_scan_progress: progress({ cloud_left: 5 }), get_findings: [] });
   await scan.start("quick");

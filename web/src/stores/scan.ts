@@ -92,10 +92,11 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
 
   const busy = () => get().starting || isRunning(get());
 
-  /** Completes a scan that only waits for the threat database, and lets this window take its result. */
+  /** Completes a scan that only waits for the threat database, and lets this window take its result. Throws when the
+   * core refuses: that scan goes on. */
   async function makeRoom() {
     if (!isRunning(get())) return;
-    await control("cancel_scan");
+    await changes.make(() => invoke("cancel_scan"));
     await new Promise<void>((resolve) => {
       const look = () => {
         if (isRunning(get())) return;
@@ -115,7 +116,11 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
   async function start(type: "quick" | "full" | "custom" | "recheck") {
     if (get().starting || isBusy(get())) return;
     set({ starting: true, error: null, errorOf: null });
-    if (isRunning(get())) await makeRoom();
+    try {
+      if (isRunning(get())) await makeRoom();
+    } catch (error) {
+      return set({ error: errorText(error), errorOf: type, starting: false });
+    }
     const show = () => begin(type, { currentFile: "Initializing scan...", startTime: Date.now() });
     try {
       if (type === "quick" || type === "full") {
