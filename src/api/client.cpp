@@ -5,9 +5,16 @@
 
 namespace api {
 
+namespace {
+
+std::string service_address() { return http::configured_address("QUELVANE_API_BASE_URL", kServiceUrl); }
+
+}  // namespace
+
+bool has_cloud_service() { return !http::is_made_up(service_address()); }
+
 Result<std::shared_ptr<ApiClient>> ApiClient::make(std::stop_token stop, http::Route route) {
-  return make(http::configured_address("QUELVANE_API_BASE_URL", kServiceUrl), std::move(stop),
-              std::move(route));
+  return make(service_address(), std::move(stop), std::move(route));
 }
 
 Result<std::shared_ptr<ApiClient>> ApiClient::make(std::string base_url, std::stop_token stop,

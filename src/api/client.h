@@ -4,6 +4,10 @@
 
 namespace api {
 
+/// Whether there is a cloud service at all: a build without one of its own has none, unless the environment
+/// leads to it.
+bool has_cloud_service();
+
 /// The one client of the cloud service, shared by every feature that talks to it. It holds the signed-in
 /// person's token; each call of the service stands with its feature:
 ///

@@ -105,6 +105,7 @@ test("nothing goes to another computer in plain http", async (t) => {
 test("a build without a service says so, and blames no connection", async (t) => {
   const driver = await startProgram(t);
   const noService = "This build of Quelvane has no cloud service yet, so this does not work.";
+  assert.equal((await driver.call("has_cloud_service")).ok, false);
   assert.equal((await driver.call("update_check")).ok.error, noService);
   assert.equal((await driver.call("sign_in")).error, noService);
   assert.equal((await driver.call("open_account_page")).error, noService);

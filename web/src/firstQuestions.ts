@@ -1,4 +1,5 @@
 import { invoke } from "./core/call";
+import { cloudService } from "./core/cloudService";
 import { platform } from "./core/platform";
 import { settings } from "./stores/settings";
 
@@ -9,7 +10,7 @@ export const askStatus = () => invoke("startup_status").catch(() => null);
 export const askFirst = () => ({
   status: askStatus(),
   settings: settings.fetch(),
-  system: platform.ask(),
+  system: Promise.all([platform.ask(), cloudService.ask()]),
 });
 
 /** Asked before most scripts have run: once they have, the window appears, which keeps every answer waiting. */

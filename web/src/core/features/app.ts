@@ -54,6 +54,7 @@ export type ListedKind =
 export interface AppCommands {
   startup_status(): StartupStatus;
   platform_info(): PlatformInfo;
+  has_cloud_service(): boolean;
   take_pending_page(): string | null;
   report_problems(args: { problems: PageProblem[] }): void;
   show_notification(args: { title: string; body: string; page: string | null }): void;

@@ -3,13 +3,14 @@ import { asked, hoursAgo } from "../asked";
 
 const empty = asked.get("list") === "empty";
 
-/** With &start the program goes on starting, with &start=failed it can't. */
+/** With &cloud=none the build has no cloud service. With &start the program goes on starting, with &start=failed it can't. */
 export const answers: AppCommands = {
   startup_status: () => ({
     ready: !asked.has("start"),
     failed: asked.get("start") === "failed" ? "the local store could not be opened." : null,
   }),
   platform_info: () => ({ arch: "x86_64", os: (asked.get("os") ?? "macos") as PlatformInfo["os"] }),
+  has_cloud_service: () => asked.get("cloud") !== "none",
   take_pending_page: () => null,
   report_problems: ({ problems }) => console.log("Reported:", problems),
   show_notification: (notification) => console.log("Notified:", notification),
