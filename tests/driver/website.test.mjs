@@ -65,6 +65,13 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     },
     {
       cause: "fine",
+      called: "typed with another address behind it",
+      typed: `${site}/login?next=https://other.example`,
+      serve: () => answersHere(good),
+      outside: seen(good),
+    },
+    {
+      cause: "fine",
       called: "by a server that knows no secure renegotiation",
       serve: () => network.socket(address, (socket) => socket.once("data", () => socket.write(oldGreeting(good)))),
       outside: seen(good),
@@ -125,6 +132,21 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       title: `${site} has no secure page`,
       serve: () => network.plain(address, (_, response) => response.end("hello"), 443),
       outside: { state: "not_secure" },
+    },
+    {
+      cause: "website",
+      title: `${site} has no secure page`,
+      called: "port 443 is closed",
+      serve: () => network.plain(address, (_, response) => response.end("hello")),
+      outside: { state: "no_answer", addresses: [address] },
+    },
+    {
+      cause: "website",
+      title: `${site} has no secure page`,
+      called: "port 443 is closed, and nothing else answers",
+      trouble: "down",
+      testPage: (_, response) => response.destroy(),
+      serve: () => network.plain(address, (_, response) => response.end("hello")),
     },
     {
       cause: "on_the_way",
@@ -236,6 +258,13 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     },
     { cause: "offline", trouble: "down", testPage: (_, response) => response.destroy() },
     {
+      cause: "down",
+      called: "it breaks off, and nothing else answers",
+      trouble: "down",
+      testPage: (_, response) => response.destroy(),
+      serve: () => network.socket(address, (socket) => socket.once("data", () => socket.end())),
+    },
+    {
       cause: "offline",
       called: "the test page breaks off after its head",
       trouble: "down",
@@ -272,14 +301,14 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
 
   for (const scene of scenes) {
     test(`${scene.cause}: ${scene.called ?? scene.title ?? ""}`, async () => {
-      const { asked = site, testPageAt = "203.0.113.80" } = scene;
+      const { asked = site, typed = asked, testPageAt = "203.0.113.80" } = scene;
       network.names = { [asked]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: testPageAt };
       setHosts(scene.hosts ?? "");
       cloud.websites = { [asked]: scene.outside };
       cloud.trouble = scene.trouble;
       const closeTestPage = await network.plain(testPageAt, scene.testPage ?? expectedPage);
       const close = await scene.serve?.();
-      const { ok: verdict, error } = await driver.call("check_website", { address: asked });
+      const { ok: verdict, error } = await driver.call("check_website", { address: typed });
       close?.();
       closeTestPage();
       assert.equal(error, undefined);
