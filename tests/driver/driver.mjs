@@ -34,8 +34,8 @@ export const apart = fileURLToPath(new URL("../../tools/apart-from-the-system", 
 /** For a test's options: only root can be two accounts. */
 export const needsRoot = { skip: process.getuid() !== 0 && "needs root" };
 
-/** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
-const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
+/** No session bus, and so no keychain, and no proxy: a test never reaches those of whoever runs it. */
+const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:", GIO_USE_PROXY_RESOLVER: "dummy" };
 
 export class Driver {
   #process;
