@@ -1,5 +1,8 @@
 import { useEffect } from "react";
+import { useStore } from "../../core/store";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
+import { useNamedSection } from "../../parts/useNamedSection";
+import { exclusions } from "../../stores/exclusions";
 import { settings } from "../../stores/settings";
 import { AppUpdates } from "./AppUpdates";
 import { Exclusions } from "./Exclusions";
@@ -11,6 +14,8 @@ import { UninstallPassword } from "./UninstallPassword";
 import { Usage } from "./Usage";
 
 export default function SettingsPage() {
+  const listed = useStore(exclusions, ({ value }) => value !== null);
+  useNamedSection(listed);
   useEffect(() => {
     void settings.fetch();
     void settings.fetchGamingMode();
