@@ -10,7 +10,7 @@ import { protection } from "../stores/protection";
 
 const MOST_NAMES = 3;
 
-/** Says what real-time protection leaves out since it is excluded, and leads to where that is changed. */
+/** A line on what real-time protection leaves out since it is excluded; it leads to where that is changed. */
 export function UncheckedFolders() {
   const findings = useStore(protection, (state) => state.findings);
   // A decision about a finding may exclude its folder.
@@ -22,8 +22,11 @@ export function UncheckedFolders() {
   const names = uncheckedFolders(folders, watched).map(nameOf);
   if (names.length === 0) return null;
   return (
-    <Link className="link" to="/settings#exclusions">
-      Excluded and not checked: {names.length > MOST_NAMES ? counted(names.length, "folder") : showList(names)}
-    </Link>
+    <small>
+      <Link className="link" to="/settings#exclusions">
+        Excluded and not checked:{" "}
+        {names.length > MOST_NAMES ? counted(names.length, "folder") : showList(names)}
+      </Link>
+    </small>
   );
 }

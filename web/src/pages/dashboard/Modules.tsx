@@ -39,11 +39,7 @@ export function Modules() {
                 state={<span className={`status ${tone}`}>{word}</span>}
               >
                 {problem ? <ErrorText>{problem}</ErrorText> : showList(watches.map((each) => nameOf(each)))}
-                {module.id === "realtime" && (
-                  <small>
-                    <UncheckedFolders />
-                  </small>
-                )}
+                {module.id === "realtime" && <UncheckedFolders />}
               </Row>
             );
           })}

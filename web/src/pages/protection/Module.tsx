@@ -28,11 +28,7 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
       <p>
         {coverage?.how}
         {coverage && <small>{coverage.watches.map(showName).join(", ")}</small>}
-        {id === "realtime" && (
-          <small>
-            <UncheckedFolders />
-          </small>
-        )}
+        {id === "realtime" && <UncheckedFolders />}
         {note && !failed && <small>{note}</small>}
         <ErrorText>{error ?? problem}</ErrorText>
       </p>
