@@ -95,7 +95,7 @@ BackupManager::BackupManager(const fs::path& data_folder)
       index_(folder_),
       list_(index_.read()) {
   files::remove_unfinished(folder_);
-  index_.remove_unlisted(list_);
+  index_.remove_left_over(list_);
   for (const auto& [path, versions] : list_) index_.note_path(path);  // earlier versions of Quelvane did not
   const Result<std::string> restoring = files::read(restoring_, kLongestPath);
   if (restoring.ok() && remove_unfinished_restore(*restoring).ok()) files::remove(restoring_).ignore();
@@ -263,7 +263,10 @@ Result<> BackupManager::delete_backup(const std::string& path, uint32_t version)
   if (entry == versions.end()) return no_version(version);
   TRY(explain("Failed to delete backup", files::remove(entry->backup_path)));
   versions.erase(entry);
-  if (versions.empty()) list_.erase(known);
+  if (versions.empty()) {
+    index_.forget_path(path);
+    list_.erase(known);
+  }
   // Where this fails, the next start sees that the copy is gone.
   const Result<> written = index_.write(list_);
   if (!written.ok()) logging::warn("The list of backups is not up to date: {}", written.error().message);
