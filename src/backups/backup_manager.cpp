@@ -30,14 +30,14 @@ Result<> write_content(const OpenFile& source, const files::Facts& facts, const 
                         [&](std::string_view piece) { return files::write_all(target, piece); });
 }
 
-/// Gives what was copied. The copy has the rights of the file, for when that one is gone; we must be able to
-/// read it.
+/// Gives what was copied. The copy has the rights that the file is to come back with; we must be able to read
+/// it.
 Result<files::Facts> make_copy(const fs::path& file, const fs::path& copy_path) {
   const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
   const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
-  platform::give_rights(TRY(platform::rights_of(source)), copy);
+  platform::give_rights(platform::rights_of_restored(TRY(platform::rights_of(source)), copy), copy);
   files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
   return facts;
 }

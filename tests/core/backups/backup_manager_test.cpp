@@ -413,19 +413,67 @@ TEST_F(BackupsInSharedFolders, AnothersLinkIsNeitherReadNorWrittenThrough) {
   EXPECT_EQ(files::read(plan_, 100).value(), "2");
 }
 
-TEST_F(BackupsInSharedFolders, AnothersFileInItsPlaceLetsNobodyReadWhatWasPrivate) {
+/// Another account may have made either file, or given this name to another of the person's.
+TEST_F(BackupsInSharedFolders, WhatComesBackIsNoMoreOpenToOthersThanItWas) {
+  struct File {
+    uint32_t mode;
+    bool is_anothers = false;
+  };
+  const auto make = [&](const File& file, std::string_view content) {
+    fs::remove(plan_);
+    put_file(plan_, content);
+    ASSERT_EQ(::chown(plan_.c_str(), file.is_anothers ? 4321 : ::geteuid(), -1), 0);
+    fs::permissions(plan_, fs::perms(file.mode));
+  };
+  struct Case {
+    File kept;
+    std::optional<File> in_place;
+    uint32_t after;
+  };
+  constexpr bool kAnothers = true;
+  const Case cases[] = {{{0600}, File{0666, kAnothers}, 0600},
+                        {{0600}, File{0644}, 0600},
+                        {{0664}, File{0700}, 0700},
+                        {{0666}, {}, 0666},
+                        {{0777, kAnothers}, {}, 0755},
+                        {{04777, kAnothers}, File{0777, kAnothers}, 0755},
+                        {{0777, kAnothers}, File{0777}, 0755}};
+  for (const auto& [kept, in_place, after] : cases) {
+    for (const bool loses_list : {false, true}) {
+      SCOPED_TRACE(fmt::format("{:o}, {:o}, {}", kept.mode, in_place ? in_place->mode : 0, loses_list));
+      make(kept, "kept");
+      const uint32_t version = manager_.backup_keeping(plan_)->entry.version;
+      if (in_place) make(*in_place, "theirs");
+      else fs::remove(plan_);
+      if (loses_list) fs::remove(copies_ / "backup_index.json");
+      manager_ = BackupManager(data_);
+      manager_.restore(plan_, version, true).value();
+      const files::Facts restored = files::facts(plan_).value();
+      EXPECT_EQ(files::read(plan_, 100).value(), "kept");
+      EXPECT_EQ(restored.owner, ::geteuid());
+      EXPECT_EQ(restored.mode, after);
+    }
+  }
+}
+
+/// They may have it open already.
+TEST_F(BackupsInSharedFolders, AFileThatOthersCanReadIsNotWrittenOverWithWhatWasPrivate) {
   fs::permissions(plan_, fs::perms(0600));
   const uint32_t version = manager_.backup_keeping(plan_)->entry.version;
-  fs::remove(plan_);
-  put_file(plan_, "theirs");
-  fs::permissions(plan_, fs::perms(0666));
-  ASSERT_EQ(::chown(plan_.c_str(), 4321, 4321), 0);
-
-  manager_.restore(plan_, version, true).value();
-  const files::Facts restored = files::facts(plan_).value();
+  write("readable");
+  fs::rename(file_, plan_);
+  fs::permissions(plan_, fs::perms(0644));
+  const auto restore = [&](uid_t owner_of_folder) {
+    ASSERT_EQ(::chown(shared_.c_str(), owner_of_folder, -1), 0);
+    fs::permissions(shared_, fs::perms(0555));
+    const WithoutPrivileges plain;
+    const auto restored = manager_.restore(plan_, version, true);
+    EXPECT_EQ(restored.ok(), owner_of_folder == ::geteuid());
+  };
+  restore(4321);
+  EXPECT_EQ(files::read(plan_, 100).value(), "readable");
+  restore(::geteuid());  // there it is the person who has opened it to others
   EXPECT_EQ(files::read(plan_, 100).value(), "2");
-  EXPECT_EQ(restored.owner, ::geteuid());
-  EXPECT_EQ(restored.mode, 0600u);
 }
 
 TEST_F(BackupsInSharedFolders, NobodyLeadsARestoreElsewhereByExchangingFoldersAndFiles) {
