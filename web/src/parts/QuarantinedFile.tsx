@@ -29,7 +29,7 @@ export function QuarantinedFile({ item }: { item: QuarantineItem }) {
       <button className="button small" onClick={() => remove(item)}>
         Delete
       </button>
-      <Menu of={nameOf(item.original_path)} choices={[{ label: "Open folder", choose: folder.open }]} />
+      <Menu of={nameOf(item.original_path)} choices={folder.choices} />
     </FileRecord>
   );
 }

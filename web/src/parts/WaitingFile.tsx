@@ -67,7 +67,7 @@ export function WaitingFile({ detection, fate, settled }: Props) {
             disabled={checking}
             choices={[
               { label: "Exclude its folder", choose: decide("exclude") },
-              { label: "Open folder", choose: folder.open },
+              ...folder.choices,
             ]}
           />
         </>

@@ -59,7 +59,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
             disabled={deciding}
             choices={[
               ...(known ? [] : [{ label: "Exclude its folder", choose: decide(scan.excludeFolder) }]),
-              { label: "Open folder", choose: folder.open },
+              ...folder.choices,
               { label: "Show details", choose: () => goTo(`/threat/${id}`) },
             ]}
           />
