@@ -138,6 +138,10 @@ test("elsewhere, what is for Windows stands folded at the end, and what can't be
   expect(startup.queryByRole("switch")).toBeNull();
   expect(startup.queryByText("Change in Windows")).toBeNull();
   expect(screen.queryByLabelText(/^More for/)).toBeNull();
+  await user.click(section("Why Is My System Slow").getByText("Top CPU Consumers"));
+  await pass(0);
+  expect(screen.getByText("film-render")).toBeTruthy();
+  expect(screen.queryByText("End")).toBeNull();
   expect(screen.queryByText("Windows System Restore")).toBeNull();
 
   await user.click(screen.getByText(/are for Windows$/));
