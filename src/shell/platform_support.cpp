@@ -30,11 +30,17 @@ Result<> open_mac_settings(const std::string& pane) {
   return error::or_tell("Could not open System Settings", platform::open_settings(known->second));
 }
 
+struct PlatformInfo {
+  std::string arch;
+  std::string os;
+
+  static constexpr auto fields =
+      record::fields(record::field("arch", &PlatformInfo::arch), record::field("os", &PlatformInfo::os));
+};
+
 void add_commands(shell::Commands& commands) {
   // The pages speak as the macOS edition, whatever the machine.
-  commands.add_immediate("platform_info", [] {
-    return std::map<std::string, std::string>{{"arch", "x86_64"}, {"os", "macos"}};
-  });
+  commands.add_immediate("platform_info", [] { return PlatformInfo{.arch = "x86_64", .os = "macos"}; });
   commands.add("open_mac_settings", [](Arg<"page", std::string> page) { return open_mac_settings(page); });
 }
 
