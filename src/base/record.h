@@ -29,7 +29,7 @@
 /// Keys are written in the list's order. On reading, unknown keys are ignored, and whole numbers must fit
 /// their type. A record may also come as a JSON list of its values in this order, null for one that it
 /// doesn't have; at the end, those may be missing that an object may leave out. A struct with `only_objects`
-/// refuses lists; this is the name by which it says what it expected.
+/// refuses lists, and says by this name what it expected.
 namespace record {
 
 enum class Rule {

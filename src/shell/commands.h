@@ -106,6 +106,7 @@ struct Input<App&> {
   static std::string type() { return ""; }
 };
 
+/// With the type of what a command answers when all goes well.
 template <class T>
 struct IsResult : std::false_type {
   using Value = T;

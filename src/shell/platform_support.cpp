@@ -6,6 +6,18 @@
 
 namespace platform_support {
 
+namespace {
+
+struct PlatformInfo {
+  std::string arch;
+  std::string os;
+
+  static constexpr auto fields =
+      record::fields(record::field("arch", &PlatformInfo::arch), record::field("os", &PlatformInfo::os));
+};
+
+}  // namespace
+
 std::vector<std::filesystem::path> blocked_folders(const std::vector<std::filesystem::path>& folders) {
   std::vector<std::filesystem::path> blocked;
   for (const std::filesystem::path& folder : folders) {
@@ -29,14 +41,6 @@ Result<> open_mac_settings(const std::string& pane) {
   if (known == kPanes.end()) return error::config("No such settings page.");
   return error::or_tell("Could not open System Settings", platform::open_settings(known->second));
 }
-
-struct PlatformInfo {
-  std::string arch;
-  std::string os;
-
-  static constexpr auto fields =
-      record::fields(record::field("arch", &PlatformInfo::arch), record::field("os", &PlatformInfo::os));
-};
 
 void add_commands(shell::Commands& commands) {
   // The pages speak as the macOS edition, whatever the machine.

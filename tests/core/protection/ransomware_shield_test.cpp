@@ -138,6 +138,7 @@ TEST_F(RansomwareShieldTest, AFolderThatCantBeWatchedIsNotListed) {
 
   shield.stop();
   EXPECT_EQ(add(closed), "") << "the next start tries it";
+  std::filesystem::remove(closed);
   tasks.stop();
 }
 
