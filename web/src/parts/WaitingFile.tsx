@@ -1,7 +1,8 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from "react";
 import type { Detection } from "../core/features/findings";
-import { nameOf } from "../formats/paths";
+import { folderOf, nameOf } from "../formats/paths";
 import { decideAgain, type Decision, type Outcome } from "../stores/decideAgain";
+import { mayExclude } from "../stores/exclusions";
 import { FileRecord } from "./FileRecord";
 import { Menu } from "./Menu";
 import { useFolder } from "./useOpening";
@@ -66,7 +67,10 @@ export function WaitingFile({ detection, fate, settled }: Props) {
             of={nameOf(path)}
             disabled={checking}
             choices={[
-              { label: "Exclude its folder", choose: decide("exclude") },
+              {
+                label: "Exclude its folder",
+                choose: async () => (await mayExclude(folderOf(path))) && decide("exclude")(),
+              },
               { label: "Open folder", choose: folder.open },
             ]}
           />

@@ -1,10 +1,11 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { goTo } from "../../core/router";
 import { useStore } from "../../core/store";
-import { nameOf } from "../../formats/paths";
+import { folderOf, nameOf } from "../../formats/paths";
 import { FileRecord } from "../../parts/FileRecord";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
+import { mayExclude } from "../../stores/exclusions";
 import { scan } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
 
@@ -34,6 +35,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
     decided.current = true;
     return decision(id);
   };
+  const exclude = async () => (await mayExclude(folderOf(path))) && decide(scan.excludeFolder)();
 
   return (
     <FileRecord
@@ -58,7 +60,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
             of={nameOf(path)}
             disabled={deciding}
             choices={[
-              ...(known ? [] : [{ label: "Exclude its folder", choose: decide(scan.excludeFolder) }]),
+              ...(known ? [] : [{ label: "Exclude its folder", choose: exclude }]),
               { label: "Open folder", choose: folder.open },
               { label: "Show details", choose: () => goTo(`/threat/${id}`) },
             ]}
