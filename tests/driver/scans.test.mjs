@@ -127,8 +127,15 @@ test("a folder that a link leads to has one name, for scans, real-time protectio
   symlinkSync("disk", join(person.home, "Documents"));
   const tool = person.file("Documents/tool.bat", suspicious("tool"));
   await person.open();
+  const watched = await person.call("get_watched_folders");
+  const documents = { folder: join(person.home, "Documents"), place: join(person.home, "disk") };
+  assert.deepEqual(watched.find(({ folder }) => folder === documents.folder), documents);
+
   person.driver.send({ answer: join(person.home, "Documents/dev") });
-  assert.equal((await person.call("add_excluded_folder")).path, place);
+  assert.equal(await person.call("choose_folder_to_exclude"), place);
+  assert.equal((await person.call("add_excluded_folder", { folder: place })).path, place);
+  const unchosen = await person.driver.call("add_excluded_folder", { folder: person.home });
+  assert.equal(unchosen.error, "Choose the folder again.");
 
   await person.quickScan();
   person.file("Documents/dev/new.com", eicar);

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { render } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { Detection } from "../src/core/features/findings";
-import { showAge, showDate, showDateAndTime, showTime } from "../src/formats/dates";
+import { readTime, showAge, showDate, showDateAndTime, showTime } from "../src/formats/dates";
 import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";
 import { showSize } from "../src/formats/numbers";
@@ -30,6 +30,23 @@ test("a date can be read as UTC, and shown in parts", () => {
   expect(showDateAndTime("2025-03-07 02:30:00", "utc")).toBe("06-Mar-2025, 9:30 pm");
   expect(showDate(new Date(2025, 0, 2))).toBe("02-Jan-2025");
   expect(showTime(new Date(2025, 0, 2, 23, 9))).toBe("11:09 pm");
+});
+
+test.each([
+  ["8 pm", "20:00"],
+  ["8:05PM", "20:05"],
+  ["12 a.m.", "00:00"],
+  ["12:30 pm", "12:30"],
+  [" 2:5 ", "02:05"],
+  ["0 am", null],
+  ["13 pm", null],
+  ["24:00", null],
+  ["12:60", null],
+  ["8", null],
+  ["noon", null],
+  ["", null],
+])("the time %j is read as %s", (typed, time) => {
+  expect(readTime(typed)).toBe(time);
 });
 
 test.each([

@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from "react";
 import type { Detection } from "../core/features/findings";
-import { nameOf, showName } from "../formats/paths";
+import { folderOf, nameOf, showName } from "../formats/paths";
 import { tellSeen } from "../formats/threats";
 import { decideAgain, type Decision, type Outcome } from "../stores/decideAgain";
+import { mayExclude } from "../stores/exclusions";
 import { FileRecord } from "./FileRecord";
 import { Menu } from "./Menu";
 import { useFolder } from "./useOpening";
@@ -76,7 +77,10 @@ export function WaitingFile({ detection, fate, settled }: Props) {
             of={nameOf(path)}
             disabled={checking}
             choices={[
-              { label: "Exclude its folder", choose: decide("exclude") },
+              {
+                label: "Exclude its folder",
+                choose: async () => (await mayExclude(folderOf(path))) && decide("exclude")(),
+              },
               { label: "Open folder", choose: folder.open },
             ]}
           />

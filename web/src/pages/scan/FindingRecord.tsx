@@ -1,11 +1,12 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { goTo } from "../../core/router";
 import { useStore } from "../../core/store";
-import { nameOf, showName } from "../../formats/paths";
+import { folderOf, nameOf, showName } from "../../formats/paths";
 import { tellSeen } from "../../formats/threats";
 import { FileRecord } from "../../parts/FileRecord";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
+import { mayExclude } from "../../stores/exclusions";
 import { scan } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
 
@@ -36,6 +37,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
     decided.current = true;
     return decision(id);
   };
+  const exclude = async () => (await mayExclude(folderOf(path))) && decide(scan.excludeFolder)();
 
   return (
     <FileRecord
@@ -71,7 +73,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
             of={nameOf(path)}
             disabled={deciding}
             choices={[
-              ...(known ? [] : [{ label: "Exclude its folder", choose: decide(scan.excludeFolder) }]),
+              ...(known ? [] : [{ label: "Exclude its folder", choose: exclude }]),
               { label: "Open folder", choose: folder.open },
               { label: "Show details", choose: () => goTo(`/threat/${id}`) },
             ]}

@@ -3,6 +3,9 @@ import { showAge } from "../../formats/dates";
 import { scanName, showExtent } from "../../formats/scans";
 import { isRunning, type ScanResult, type ScanState } from "../../stores/scan";
 
+const WHY_NOTHING =
+  "The folders are empty, excluded or can't be read, or hold only kinds of file that this scan leaves out.";
+
 /** The news of a scan's result: one sentence, and what is behind it. `waiting` are the files that wait for a decision,
  * whoever found them. */
 export function tellResult(
@@ -26,8 +29,12 @@ export function tellResult(
       ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
       : "";
   const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
-  if (!stopped && filesScanned === 0 && findings.length === 0 && waiting === 0)
-    return { title: "Nothing was checked", text: "There were no files to scan." };
+  if (!stopped && filesScanned === 0 && findings.length === 0) {
+    const nothing = "Nothing was checked";
+    return waiting === 0
+      ? { title: nothing, text: WHY_NOTHING }
+      : { title: titleOf(result, stopped, waiting), text: `${nothing}. ${WHY_NOTHING}` };
+  }
   return {
     title: titleOf(result, stopped, waiting),
     text: `${checked}${found}${stopped ? " when it was stopped" : ""}.${held}${unread}${tellOthers(result, waiting)}`,
