@@ -16,9 +16,10 @@ export async function withFates<Line extends Found>(lines: Line[]): Promise<Line
     has("allowed") ? invoke("list_exclusions").catch(() => null) : null,
   ]);
   const heldIds = held && new Set(held.map(({ id }) => id));
+  const hasLeft = (id: string) => heldIds?.has(id) === false && !quarantine.isToRestore(id);
   const folders = exclusions?.filter(({ kind }) => kind === "folder") ?? [];
   const fateOf = ({ id, path, action }: Line) => {
-    if (action === "quarantined" && heldIds && !heldIds.has(id) && !quarantine.isToRestore(id)) return "deleted";
+    if (action === "quarantined" && hasLeft(id)) return "deleted";
     if (action === "allowed" && folders.some((folder) => liesIn(path, folder.path))) return "excluded";
     return action;
   };

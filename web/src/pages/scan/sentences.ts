@@ -28,6 +28,7 @@ export function tellResult(
     known > 0 && known < findings.length
       ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
       : "";
+  const end = stopped ? " when it was stopped" : "";
   const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
   if (!stopped && filesScanned === 0 && findings.length === 0) {
     const nothing = "Nothing was checked";
@@ -37,7 +38,7 @@ export function tellResult(
   }
   return {
     title: titleOf(result, stopped, waiting),
-    text: `${checked}${found}${stopped ? " when it was stopped" : ""}.${held}${unread}${tellOthers(result, waiting)}`,
+    text: `${checked}${found}${end}.${held}${unread}${tellOthers(result, waiting)}`,
   };
 }
 

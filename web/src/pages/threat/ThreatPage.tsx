@@ -35,9 +35,7 @@ export default function ThreatPage() {
         {detection && <p>{detection.outcome}</p>}
         <ErrorText>{refused}</ErrorText>
       </header>
-      {detection && (
-        <Decision of={detection} />
-      )}
+      {detection && <Decision of={detection} />}
       <DetectionList history={allDetections} />
     </div>
   );
