@@ -242,6 +242,7 @@ export const PICTURES = [
   ["quarantine-delete", "/quarantine", press("Delete")],
   ["threat-waiting", "/threat/threat-0?status=threats"],
   ["threat-quarantined", "/threat/threat-4"],
+  ["threat-settled", "/threat/threat-6"],
   ["threat-unknown", "/threat/other"],
   ["firewall", "/firewall"],
   ["firewall-off", "/firewall?firewall=off&fail=open_mac_settings", press("Open System Settings")],
