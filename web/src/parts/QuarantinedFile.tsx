@@ -32,7 +32,7 @@ export function QuarantinedFile({ item }: { item: QuarantineItem }) {
       <button className="button small" aria-label={`Delete ${name}`} onClick={() => remove(item)}>
         Delete
       </button>
-      <Menu of={nameOf(item.original_path)} choices={[{ label: "Open folder", choose: folder.open }]} />
+      <Menu of={nameOf(item.original_path)} choices={folder.choices} />
     </FileRecord>
   );
 }

@@ -81,7 +81,7 @@ export function WaitingFile({ detection, fate, settled }: Props) {
                 label: "Exclude its folder",
                 choose: async () => (await mayExclude(folderOf(path))) && decide("exclude")(),
               },
-              { label: "Open folder", choose: folder.open },
+              ...folder.choices,
             ]}
           />
         </>

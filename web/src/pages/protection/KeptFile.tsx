@@ -107,7 +107,7 @@ export function KeptFile({ path, versions, stats, told, forget }: Props) {
                 disabled={busy !== null}
                 choices={[
                   { label: `Delete v${entry.version}`, choose: () => remove(entry) },
-                  { label: "Open folder", choose: folder.open },
+                  ...folder.choices,
                 ]}
               />
             </span>

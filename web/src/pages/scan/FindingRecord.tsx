@@ -74,7 +74,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
             disabled={deciding}
             choices={[
               ...(known ? [] : [{ label: "Exclude its folder", choose: exclude }]),
-              { label: "Open folder", choose: folder.open },
+              ...folder.choices,
               { label: "Show details", choose: () => goTo(`/threat/${id}`) },
             ]}
           />
