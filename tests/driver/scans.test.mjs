@@ -88,6 +88,20 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   assert.equal((await person.driver.call("delete_detection_file", { id: second.threats[0].id })).error, "Only a file on this computer's own drives is deleted from here.");
 });
 
+test("a file that is clean by now waits on only for a threat database that there is", async (t) => {
+  for (const [cloud, state, unchecked] of [[{}, "cleared", 0], [noCloud, "needs_action", 1]]) {
+    const person = new Person(t);
+    const file = person.file("Downloads/tool.bat", suspicious("tool"));
+    await person.open(cloud);
+    assert.equal((await person.quickScan()).threats_found, 1);
+    writeFileSync(file, "rem harmless\r\n");
+    assert.equal(await person.call("recheck_findings"), 1);
+    const check = await person.until((progress) => progress.status === "completed");
+    assert.deepEqual([check.threats_found, check.cloud_unchecked], [0, unchecked]);
+    assert.equal((await person.call("get_findings"))[0].state, state);
+  }
+});
+
 test("known malware that may be run but not read is found as it arrives, and by a quick scan", async (t) => {
   const person = new Person(t);
   const unreadable = (path) => {

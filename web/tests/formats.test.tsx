@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { render } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { Detection } from "../src/core/features/findings";
@@ -6,6 +7,7 @@ import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";
 import { showSize } from "../src/formats/numbers";
 import { folderOf, partsOf, showName } from "../src/formats/paths";
+import { tellSeen } from "../src/formats/threats";
 import { isNewer } from "../src/formats/version";
 import { ReleaseNotes } from "../src/parts/ReleaseNotes";
 
@@ -125,4 +127,13 @@ test("only the newest line about a file says how it stands", () => {
     "Gone",
     "Reviewed",
   ]);
+});
+
+test("each built-in rule says in its own sentence what it saw", () => {
+  const source = readFileSync("../src/engine/built_in_rules.cpp", "utf8");
+  const rules = [...source.matchAll(/\{"name", "(.+?)"\}/g)].map(([, name]) => tellSeen(`YARA.${name}`));
+  expect(rules).toHaveLength(5);
+  const others = ["YARA.Other", "AI.Malware.Suspicious", "Malware.Known.Signature", "Cloud.Known.Signature"];
+  expect(new Set([...rules, ...others.map(tellSeen)]).size).toBe(9);
+  expect(tellSeen("Heuristic.Packed.Suspicious")).toBe(tellSeen("AI.Malware.Suspicious"));
 });

@@ -3,10 +3,12 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cloudService } from "../src/core/cloudService";
 import ScanPage from "../src/pages/scan/ScanPage";
+import { tellResult } from "../src/pages/scan/sentences";
 import { confirmation } from "../src/stores/confirmation";
 import { foundFiles } from "../src/stores/foundFiles";
 import { protection } from "../src/stores/protection";
-import { scan } from "../src/stores/scan";
+import { scan, type ScanResult } from "../src/stores/scan";
+import type { Finding } from "../src/stores/scanFindings";
 import { scanHistory } from "../src/stores/scanHistory";
 import { scanSchedule } from "../src/stores/scanSchedule";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
@@ -96,6 +98,7 @@ test("each finding has the decisions that are possible, and says why one failed"
   expect(within(record("note")).getByRole("alert").textContent).toBe(
     "quarantine_reported_threat is not there",
   );
+  expect(within(record("note")).getByText("YARA.Suspicious in")).toBeTruthy();
   answers.quarantine_reported_threat = {};
   answers.get_protection_status = { ...PROTECTED, unresolved_threats: 1 };
   const order = () => screen.getAllByRole("listitem").map((item) => item.querySelector(".name")!.textContent);
@@ -229,6 +232,33 @@ test("what became of a file is not told of another whose name is shown alike", a
     .getAllByText("M\uFFFDller.bat")
     .map((name) => name.closest<HTMLElement>("[role=listitem]")!);
   const mayDecide = (record: HTMLElement) =>
-    within(record).queryByRole("button", { name: "Quarantine" }) !== null;
+    within(record).queryByRole("button", { name: /^Quarantine/ }) !== null;
   expect(records.map(mayDecide)).toEqual([false, true]);
+});
+
+const finding = (action: Finding["action"]) => ({ action, reviewable: action === "pending" }) as Finding;
+const stopped = "The Quick Scan had checked 38 files in 6s when it was stopped.";
+const others = "Another scan or Real-Time Protection found";
+
+test.each<[string, number, Partial<ScanResult>, string]>([
+  ["cancelled", 0, {}, stopped],
+  ["cancelled", 1, {}, `${stopped} ${others} the file that waits.`],
+  ["completed", 1, { findings: [finding("pending")] }, "and found 1 threat."],
+  [
+    "completed",
+    2,
+    { findings: [finding("pending"), finding("quarantined")] },
+    `${others} the other file that waits.`,
+  ],
+  [
+    "completed",
+    2,
+    { scanType: "recheck", cloudUnchecked: 2 },
+    "Nothing was found in the files that wait, but the threat database did not answer.",
+  ],
+])("a %s scan beside %i files that wait tells why they do", (status, waiting, more, said) => {
+  const result = { scanType: "quick", completedAt: new Date().toISOString(), filesScanned: 38, duration: 6 };
+  const counts = { findings: [], cloudUnchecked: 0, notChecked: 0 };
+  const { text } = tellResult({ ...result, ...counts, ...more } as ScanResult, status === "cancelled", waiting);
+  expect(text.slice(-said.length)).toBe(said);
 });

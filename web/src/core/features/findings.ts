@@ -57,7 +57,7 @@ export interface FindingsCommands {
   /** Lets people choose a folder. Gives null when they chose none. */
   choose_folder_to_exclude(): string | null;
   /** Takes only the folder that was chosen last. */
-  add_excluded_folder(args: { folder: string }): Exclusion;
+  add_excluded_folder(args: { folder: string }): Exclusion | null;
   remove_exclusion(args: { id: string }): void;
   carried_over_exclusions(): Exclusion[];
   keep_carried_over_exclusions(): number;

@@ -92,7 +92,7 @@ function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
   return (
     <LongList
       items={of}
-      rowHeight={59}
+      rowHeight={95}
       labelledBy={labelledBy}
       row={(finding) => <FindingRecord finding={finding} fate={fates.get(fileKey(finding))} />}
     />

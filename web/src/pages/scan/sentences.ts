@@ -28,8 +28,8 @@ export function tellResult(
     known > 0 && known < findings.length
       ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
       : "";
+  const end = stopped ? " when it was stopped" : "";
   const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
-  const earlier = waiting > countOpen(result) ? " Some were found earlier." : "";
   if (!stopped && filesScanned === 0 && findings.length === 0) {
     const nothing = "Nothing was checked";
     return waiting === 0
@@ -38,8 +38,19 @@ export function tellResult(
   }
   return {
     title: titleOf(result, stopped, waiting),
-    text: `${checked}${found}.${held}${unread}${earlier}`,
+    text: `${checked}${found}${end}.${held}${unread}${tellOthers(result, waiting)}`,
   };
+}
+
+/** Why files wait beside the scan's own findings, if there are any. */
+function tellOthers({ findings, scanType, cloudUnchecked, notChecked }: ScanResult, waiting: number): string {
+  const others = waiting - findings.filter(({ action }) => action === "pending").length;
+  if (others <= 0) return "";
+  const which = `the ${others < waiting ? "other " : ""}${others === 1 ? "file that waits" : "files that wait"}`;
+  if (scanType !== "recheck") return ` Another scan or Real-Time Protection found ${which}.`;
+  return cloudUnchecked > 0 && notChecked === 0
+    ? ` Nothing was found in ${which}, but the threat database did not answer.`
+    : "";
 }
 
 /** How many of its findings nobody has decided about. */

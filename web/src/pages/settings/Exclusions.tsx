@@ -78,7 +78,7 @@ function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
       >
         Remove
       </button>
-      <Menu of={nameOf(path)} choices={[{ label: "Open folder", choose: folder.open }]} />
+      <Menu of={nameOf(path)} choices={folder.choices} />
     </div>
   );
 }
