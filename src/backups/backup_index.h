@@ -18,8 +18,8 @@ class BackupIndex {
  public:
   explicit BackupIndex(std::filesystem::path folder);
 
-  /// What the disk has, without versions whose copy is gone. Where the list can't be read, it is made anew of
-  /// the copies that tell whose they are. Later ones are looked for, too, as they are never removed.
+  /// What the disk has, without versions whose copy is gone. Where this list can't be read, or an earlier one
+  /// could not, it also has every other copy that tells whose it is.
   BackupList read();
   /// Has the copies of this file tell whose they are. Without it they are lost together with the list.
   void note_path(const std::string& original_path) const;
