@@ -198,7 +198,7 @@ TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
 TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const PrivateFolder folder;
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
-  const times::Time moment = times::now();
+  const times::Time moment = times::now() - 1h;
   const auto begin = [&] {
     const auto since = monitors::ScannedUntil(store).begin();
     return since ? std::optional(since->moment) : std::nullopt;
@@ -215,6 +215,17 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   EXPECT_EQ(begin(), moment);
   noted.ended(platform::ToldUntil{moment + 59s, {}});
   EXPECT_EQ(begin(), moment + 59s);
+}
+
+TEST_F(FileWatcherTest, LooksAtEverythingAfterAClockThatRanAhead) {
+  watcher_.stop();
+  monitors::ScannedUntil noted(store_);
+  const uint64_t number = files::facts(downloads_)->identity.second;
+  noted.ended(platform::ToldUntil{times::now() + 24h * 365, {{downloads_, number}}});
+  const auto missed = write("old/test.com", eicar());
+  for (int broken_off = 0; broken_off < 2; ++broken_off) monitors::ScannedUntil(store_).begin();
+  ASSERT_TRUE(start().ok());
+  EXPECT_TRUE(vanishes(missed));
 }
 
 TEST_F(FileWatcherTest, StopsAndStartsAgain) {
