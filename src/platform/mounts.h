@@ -22,11 +22,20 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
 
 struct MountPoints {
   std::set<std::string> with_disk;
-  /// Other computers' folders, which may keep a reader waiting for ever, and the system's views of itself.
-  /// Not those that hold this person's home.
+  /// Other computers' folders, which may keep a reader waiting for ever, the system's views of itself, and
+  /// what is silent. Not those that hold this person's home.
   std::set<std::string> without_disk;
+  /// Would be with_disk, but some program or another computer has to answer for it, and doesn't now.
+  std::set<std::string> silent;
+  std::set<std::string> all_with_disk() const {
+    std::set<std::string> all = with_disk;
+    all.insert(silent.begin(), silent.end());
+    return all;
+  }
 };
-Result<MountPoints> mount_points();
+/// Finds out about silence in and around these folders alone, with all their links followed. That takes a
+/// second when one falls silent, and else hardly any time.
+Result<MountPoints> mount_points(const std::vector<std::string>& folders = {"/"});
 
 /// Room on a drive, in bytes.
 struct Space {
