@@ -136,6 +136,11 @@ std::optional<Moment> PathQueue::done_until() {
   return later_.size() > resting ? std::nullopt : std::optional(until);
 }
 
+std::size_t PathQueue::count_later() {
+  const std::lock_guard lock(mutex_);
+  return later_.size();
+}
+
 bool PathQueue::is_urgent() {
   const std::lock_guard lock(mutex_);
   return !first_.empty() || !programs_.empty();

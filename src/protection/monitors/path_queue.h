@@ -43,6 +43,8 @@ class PathQueue {
   /// What was pushed before this moment was taken and dealt with, but for files that wait while they rest:
   /// they were when they were last in hand. Nothing while others wait.
   std::optional<Moment> done_until();
+  /// How many wait for their moment.
+  std::size_t count_later();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
 

@@ -1,5 +1,7 @@
 #include "protection/monitors/file_watcher.h"
 
+#include <csignal>
+#include <fcntl.h>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -153,6 +155,20 @@ TEST_F(FileWatcherTest, WhatCantBeMovedIsReportedOnceAndTriedAgain) {
   vault_is_full_ = false;
   EXPECT_TRUE(vanishes(path));
   EXPECT_GE(attempts_, 3);
+}
+
+TEST_F(FileWatcherTest, ReadsAFileOnceAnotherProgramLetsGoOfIt) {
+  const auto file = put_file(folder_.path() / "elsewhere/test.com", eicar());
+  const OpenFile held(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  ::fcntl(held.number(), F_SETSIG, SIGURG);  // which does nothing
+  ASSERT_EQ(::fcntl(held.number(), F_SETLEASE, F_WRLCK), 0);
+  std::filesystem::rename(file, downloads_ / "test.com");
+  ASSERT_TRUE(soon([&] { return ::fcntl(held.number(), F_GETLEASE) != F_WRLCK; }))
+      << "nobody wants to read it";
+  std::this_thread::sleep_for(50ms);
+  EXPECT_EQ(stats().files_monitored, 0u);
+  ::fcntl(held.number(), F_SETLEASE, F_UNLCK);
+  EXPECT_TRUE(vanishes(downloads_ / "test.com"));
 }
 
 TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
