@@ -28,6 +28,8 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
       hear_of(event.path);
     }
   }
+  files_.events_heard();
+  archives_.events_heard();
 }
 
 /// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have

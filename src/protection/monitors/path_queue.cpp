@@ -68,6 +68,11 @@ void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
   changed_.notify_one();
 }
 
+void PathQueue::events_heard() {
+  const std::lock_guard lock(mutex_);
+  for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->events_heard();
+}
+
 void PathQueue::close() {
   {
     const std::lock_guard lock(mutex_);

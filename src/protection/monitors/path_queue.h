@@ -30,6 +30,8 @@ class PathQueue {
   void push_later(const std::string& path, Moment when);
   /// What waits follows the new name, and so does what was taken a moment ago: it may not have been found.
   void folder_renamed(const std::string& from, const std::string& to);
+  /// To be called whenever events were heard: what is gone by now may wait no longer.
+  void events_heard();
   /// Takes no more paths, and ends the wait of whoever takes them.
   void close();
   /// Ends the current or the next wait.
