@@ -37,6 +37,10 @@ struct MountPoints {
 /// second when one falls silent, and else hardly any time.
 Result<MountPoints> mount_points(const std::vector<std::string>& folders = {"/"});
 
+/// Whether another computer or some program has to answer for what lies there: whoever reads it may wait for
+/// ever. Asks none of them, and hears of a new mount within seconds. Of a path without links.
+bool is_distant(const std::filesystem::path& path);
+
 /// Room on a drive, in bytes.
 struct Space {
   uint64_t total = 0;

@@ -117,7 +117,8 @@ void FolderTrees::forget_gone_folders() {
 bool FolderTrees::note_if_closed_to_us(const std::string& path) {
   constexpr std::size_t kMost = 10'000;
   constexpr int kItself = AT_EACCESS | AT_SYMLINK_NOFOLLOW;
-  if (::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) == 0 || errno != EACCES) return false;
+  if (is_distant(path) || ::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) == 0 || errno != EACCES)
+    return false;
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   // Whoever scans a program of the person's can read it in any case.
   if (facts.ok() && is_unreadable_program(*facts)) return false;

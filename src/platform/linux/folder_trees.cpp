@@ -211,7 +211,7 @@ void FolderTrees::keep_untold(times::Time since) {
 /// A further name of an older file is whole already: nobody will close it. Links and pipes are nobody's news.
 void FolderTrees::tell_linked_files() {
   for (const std::string& path : std::exchange(just_opened_, {})) {
-    if (!open_files_.contains(path)) continue;
+    if (!open_files_.contains(path) || is_distant(path)) continue;
     struct stat found {};
     const bool is_file = ::lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
     if (is_file && found.st_nlink == 1) continue;

@@ -18,6 +18,9 @@ constexpr std::array<std::string_view, 18> kWithoutDisk = {
     "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
     "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
 
+/// These lie on no device of their own, but the system answers for them itself.
+constexpr std::array<std::string_view, 5> kOfTheSystem = {"btrfs", "overlay", "ramfs", "tmpfs", "zfs"};
+
 /// Blanks and the like stand there as a backslash and three octal digits.
 std::string unescape(std::string_view text) {
   const auto is_octal = [](char c) { return c >= '0' && c <= '7'; };
@@ -40,7 +43,10 @@ bool has_disk(const Mount& mount) {
   return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);
 }
 
-bool may_fall_silent(const Mount& mount) { return !has_disk(mount) || mount.device.starts_with("0:"); }
+bool may_fall_silent(const Mount& mount) {
+  const bool is_of_system = std::ranges::find(kOfTheSystem, mount.kind) != std::end(kOfTheSystem);
+  return !has_disk(mount) || (mount.device.starts_with("0:") && !is_of_system);
+}
 
 bool holds_home(const Mount& mount) { return files::lies_in(g_get_home_dir(), mount.point.native()); }
 

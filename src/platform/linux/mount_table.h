@@ -23,7 +23,7 @@ struct Mount {
 /// False for other computers' folders and the system's views of itself.
 bool has_disk(const Mount& mount);
 
-/// Whether it lies on no device of this computer: another computer or some program may have to answer for it.
+/// Whether another computer or some program has to answer for it.
 bool may_fall_silent(const Mount& mount);
 
 /// Whether this person's home lies there: where that is silent, nothing works in any case.

@@ -106,6 +106,23 @@ Result<MountPoints> mount_points(const std::vector<std::string>& folders) {
   return found;
 }
 
+bool is_distant(const std::filesystem::path& path) {
+  constexpr std::chrono::seconds kKnownFor{2};
+  struct Known {
+    std::vector<Mount> mounts;
+    std::chrono::steady_clock::time_point outdated;
+  };
+  static Locked<Known> known;
+  const auto held = known.lock_anyway();
+  if (std::chrono::steady_clock::now() >= held->outdated) {
+    held->mounts = read_mounts().value_or({});
+    std::erase_if(held->mounts,
+                  [](const Mount& mount) { return !may_fall_silent(mount) || holds_home(mount); });
+    held->outdated = std::chrono::steady_clock::now() + kKnownFor;
+  }
+  return mount_of(held->mounts, path) != nullptr;
+}
+
 std::vector<Drive> drives(const std::filesystem::path& root) {
   const std::set<std::string> elsewhere = mount_points().value_or({}).without_disk;
   std::vector<Drive> found;

@@ -26,7 +26,10 @@ Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUnti
   alerts_ = std::make_shared<Alerts>(services.store);
   const auto archives = std::make_shared<ArchiveScans>();
   TRY(tasks_->start("archive-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, stop);
+    archives->run(services, *changed, changed->archives(), stop);
+  }));
+  TRY(tasks_->start("distant-scan", [=, changed = changed_](const std::stop_token& stop) {
+    archives->run(services, *changed, changed->distant(), stop);
   }));
   return tasks_->start("realtime-scan", [=, changed = changed_, alerts = alerts_,
                                          tasks = tasks_](const std::stop_token& stop) {

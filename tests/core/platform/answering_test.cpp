@@ -5,6 +5,7 @@
 #include "apart.h"
 #include "private_folder.h"
 #include "silent_computer.h"
+#include "soon.h"
 
 namespace {
 
@@ -16,6 +17,7 @@ TEST(Answering, NobodyWaitsForAnotherComputerThatAnswersNoMore) {
     std::filesystem::create_directory_symlink("../" / folder.path().filename() / "remote", link);
     if (mount_silent_computer(remote) < 0) return 2;
     ::alarm(20);
+    if (!soon([&] { return !platform::answers(remote); })) return 5;  // mounts are known for seconds
     for (const auto& silent : {remote, remote / "sub/file", link, link / "file"}) {
       if (platform::answers(silent)) return 3;
     }
