@@ -33,8 +33,8 @@ struct MountPoints {
     return all;
   }
 };
-/// Finds out about silence in and around these folders alone, with all their links followed. That takes a
-/// second when one falls silent, and else hardly any time.
+/// Only what is mounted in or around these folders is asked whether it answers; their paths have no links.
+/// Takes a second when something fell silent, and else hardly any time.
 Result<MountPoints> mount_points(const std::vector<std::string>& folders = {"/"});
 
 /// Whether another computer or some program has to answer for what lies there: whoever reads it may wait for
@@ -54,7 +54,7 @@ struct Drive {
   Space space;
 };
 /// The drive of the system and this computer's other ones, each once. No images, which are always full, and
-/// nothing that may not answer. Tests bring the system's list in a `root` of their own.
+/// nothing that doesn't answer. Tests bring the system's list in a `root` of their own.
 std::vector<Drive> drives(const std::filesystem::path& root = "/");
 
 /// The room where this path lies. Nothing when that is no disk of this computer, or can't be told.
