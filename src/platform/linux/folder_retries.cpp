@@ -56,10 +56,11 @@ void FolderTrees::look_for_silent_tops() {
   }
 }
 
-/// Below a top, what is mounted may fall silent by itself. It keeps its watches, too.
+/// Below a top, what is mounted may fall silent by itself. It keeps its watches, too. Whoever was told of a
+/// file there a moment ago may not have got it.
 void FolderTrees::look_for_silent_mounts() {
   for (const std::string& mount : mounts_.silent) {
-    if (is_in_top(mount) && !is_in_silence(mount)) found_silent(mount, settled_);
+    if (is_in_top(mount) && !is_in_silence(mount)) found_silent(mount, settled_ - kUntilFetched);
   }
   std::map<std::string, times::Time> answering;
   for (const auto& [place, failure] : failures_) {
@@ -90,7 +91,7 @@ void FolderTrees::retry() {
       const Result<Entered> entered = enter(failure.folder);
       return !entered.ok() && entered.error().system_error == failure.error.system_error;
     };
-    if (is_silent(top) || still_fails()) {
+    if (is_in_silence(failure.folder) || still_fails()) {
       ++next;
       continue;
     }

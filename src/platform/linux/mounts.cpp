@@ -109,6 +109,7 @@ Result<MountPoints> mount_points(const std::vector<std::string>& folders) {
 bool is_distant(const std::filesystem::path& path) {
   constexpr std::chrono::seconds kKnownFor{2};
   struct Known {
+    /// Those in question, and what covers them or lies below.
     std::vector<Mount> mounts;
     std::chrono::steady_clock::time_point outdated;
   };
@@ -116,11 +117,15 @@ bool is_distant(const std::filesystem::path& path) {
   const auto held = known.lock_anyway();
   if (std::chrono::steady_clock::now() >= held->outdated) {
     held->mounts = read_mounts().value_or({});
-    std::erase_if(held->mounts,
-                  [](const Mount& mount) { return !may_fall_silent(mount) || holds_home(mount); });
+    std::set<std::string> distant;
+    for (const Mount& mount : held->mounts) {
+      if (may_fall_silent(mount) && !holds_home(mount)) distant.insert(mount.point);
+    }
+    std::erase_if(held->mounts, [&](const Mount& mount) { return !lies_in_any(mount, distant); });
     held->outdated = std::chrono::steady_clock::now() + kKnownFor;
   }
-  return mount_of(held->mounts, path) != nullptr;
+  const Mount* const mount = mount_of(held->mounts, path);
+  return mount != nullptr && may_fall_silent(*mount);
 }
 
 std::vector<Drive> drives(const std::filesystem::path& root) {

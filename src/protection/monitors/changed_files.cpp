@@ -34,8 +34,8 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
 /// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have
 /// moved along with its folder, as the next event tells.
 void ChangedFiles::hear_of(const std::filesystem::path& file) {
-  if (platform::is_distant(file))
-    return distant_.push(file, false);  // even to ask whose it is may take for ever
+  // Even to ask whose it is may take for ever.
+  if (platform::is_distant(file)) return distant_.push(file, false);
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
   if (facts.ok() ? !facts->is_regular : !files::is_gone(facts.error())) return;
   PathQueue& queue = queue_of(file);

@@ -48,7 +48,7 @@ void WaitingFiles::add(std::string_view path) {
   Folder& folder = known->second;
   if (is_new) turns_.emplace(folder.turn = ++last_turn_, known);
   folder.names.append(path.substr(name)) += '\0';
-  come_ += path.size() - (is_new ? 0 : name);
+  added_ += path.size() - (is_new ? 0 : name);
 }
 
 std::optional<std::string> WaitingFiles::take() {
@@ -87,7 +87,7 @@ void WaitingFiles::folder_renamed(const std::string& from, const std::string& to
 
 void WaitingFiles::events_heard() {
   if (rounds_left_ > 0 && --rounds_left_ == 0) forget_missed();
-  if (rounds_left_ == 0 && come_ >= come_until_look_) look_for_all();
+  if (rounds_left_ == 0 && added_ >= added_until_look_) look_for_all();
 }
 
 void WaitingFiles::look_for_all() {
@@ -103,8 +103,8 @@ void WaitingFiles::look_for_all() {
     }
     found += path.size() + folder.names.size();
   }
-  come_ = 0;
-  come_until_look_ = std::max(found, kLeastToLook);
+  added_ = 0;
+  added_until_look_ = std::max(found, kLeastToLook);
   rounds_left_ = kRounds;
 }
 

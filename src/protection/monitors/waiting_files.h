@@ -52,8 +52,8 @@ class WaitingFiles {
   std::map<uint64_t, Folders::iterator> turns_;
   uint64_t last_turn_ = 0;
   InTurn in_turn_;
-  std::size_t come_ = 0;
-  std::size_t come_until_look_ = kLeastToLook;
+  std::size_t added_ = 0;
+  std::size_t added_until_look_ = kLeastToLook;
   /// Until what was missed is forgotten.
   int rounds_left_ = 0;
 };
