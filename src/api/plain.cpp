@@ -130,6 +130,7 @@ AppError no_service() { return {error::Kind::Config, std::string(kNoService), EN
 AppError network_error(const http::Failure& failure) {
   AppError told = error::config("Network error: " + failure.reason);
   if (failure.kind == http::Failure::Kind::Stopped) told.system_error = ECANCELED;
+  if (failure.kind == http::Failure::Kind::NoService) told.system_error = ENXIO;
   return told;
 }
 

@@ -9,6 +9,7 @@
 #include "breach_watch/start.h"
 #include "console/start.h"
 #include "db/start.h"
+#include "device_health/start.h"
 #include "engine/start.h"
 #include "engine/threat_database.h"
 #include "error_report/start.h"
@@ -45,6 +46,7 @@ Result<> start_everything(shell::App& app) {
            backups::place_backups,
            password_vault::open_password_vault,
            performance::start,
+           device_health::place_held_check,
            protection::fingerprint_own_files,
            scans::follow_scan_schedule,
            threat_database::start,

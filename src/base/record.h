@@ -29,7 +29,7 @@
 /// Keys are written in the list's order. On reading, unknown keys are ignored, and whole numbers must fit
 /// their type. A record may also come as a JSON list of its values in this order, null for one that it
 /// doesn't have; at the end, those may be missing that an object may leave out. A struct with `only_objects`
-/// refuses lists.
+/// refuses lists, and says by this name what it expected.
 namespace record {
 
 enum class Rule {
@@ -267,10 +267,10 @@ Result<T> from_json(const Json& json) {
   if constexpr (std::same_as<T, Json>) {
     return json;
   } else if constexpr (Record<T>) {
-    if constexpr (!requires { T::only_objects; }) {
-      if (const auto* values = json.as<Json::Array>()) return detail::read_listed<T>(*values);
-    }
-    if (json.as<Json::Object>() == nullptr) return detail::unexpected("an object", json);
+    const char* expected = "an object";
+    if constexpr (requires { T::only_objects; }) expected = T::only_objects;
+    else if (const auto* values = json.as<Json::Array>()) return detail::read_listed<T>(*values);
+    if (json.as<Json::Object>() == nullptr) return detail::unexpected(expected, json);
     T value{};
     Result<> read;
     const auto take = [&](const auto& field) {

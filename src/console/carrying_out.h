@@ -20,7 +20,7 @@ struct Hands {
   /// Like scans::launch_scan.
   std::function<Result<>(const std::string& type, const std::optional<std::vector<std::string>>& paths)>
       launch_scan;
-  /// Has the next report check this computer's set-up anew.
+  /// Has this computer's set-up and its parts checked anew when somebody asks next.
   std::function<void()> forget_checks;
   const Clock& clock;
   Effort& effort;

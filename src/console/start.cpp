@@ -5,6 +5,7 @@
 #include "console/effort.h"
 #include "console/report_loop.h"
 #include "console/shared_programs.h"
+#include "device_health/held_check.h"
 #include "protection/status.h"
 #include "scans/scans.h"
 #include "setup_checks/system_checks.h"
@@ -29,7 +30,11 @@ void begin(std::vector<ConsoleAction> orders, const fleet::Membership& membershi
         .vault = *app.find<quarantine::QuarantineVault>(),
         .launch_scan = [&](const auto& type,
                            const auto& paths) { return scans::launch_scan(app, type, paths); },
-        .forget_checks = [&] { app.find<KeptChecks>()->forget(); },
+        .forget_checks =
+            [&] {
+              app.find<KeptChecks>()->forget();
+              app.find<device_health::HeldCheck>()->forget();
+            },
         .clock = system_clock(),
         .effort = *app.find<Effort>()};
     carry_out(orders, membership, hands, stop);

@@ -76,9 +76,8 @@ Connected get_connected_devices(shell::App& app, ServiceLink& link, Locked<monit
 }  // namespace
 
 void add_device_health_commands(shell::Commands& commands) {
-  commands.add("get_device_health", [held = std::make_shared<HeldCheck>()](
-                                        shell::App& app, Shared<ServiceLink> link,
-                                        Shared<fleet::ReportSignal> signal, Arg<"fresh", bool> fresh) {
+  commands.add("get_device_health", [](shell::App& app, Shared<HeldCheck> held, Shared<ServiceLink> link,
+                                       Shared<fleet::ReportSignal> signal, Arg<"fresh", bool> fresh) {
     return get_device_health(*held, *link, *signal, fresh, app.tasks().stopping());
   });
   commands.add("memory_test", [](Shared<ServiceLink> link, Arg<"schedule", std::optional<bool>> schedule) {

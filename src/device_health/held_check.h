@@ -19,6 +19,9 @@ class HeldCheck {
   /// requested, with a record that means nothing.
   DeviceHealth health_now(bool fresh, const std::stop_token& stop);
 
+  /// Has whoever asks next wait for a new check.
+  void forget() { held_.lock_anyway()->reset(); }
+
  private:
   struct Held {
     DeviceHealth health;

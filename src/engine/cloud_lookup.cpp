@@ -92,6 +92,7 @@ CloudAnswer lookup_blocking(const api::ApiClient& client, const std::vector<std:
     const auto pause = wanted_pause(outcome);
     auto results = read(std::move(outcome));
     if (!results.ok()) {
+      if (api::plain::has_no_service(results.error())) return Result(CloudDetections());
       CloudAnswer failed(results.error());
       failed.is_silence = is_silence;
       failed.pause = pause;

@@ -59,7 +59,7 @@ struct CloudAnswer {
 
 /// Asks about any number of digests, 500 at a time, and waits for each answer: up to 30 seconds when the
 /// service is silent, or until `stop` is requested. The first failure ends it, and then nothing is known of
-/// any digest.
+/// any digest. A build without a service knows no threat, which is no failure: nobody will ever answer.
 CloudAnswer lookup_blocking(const api::ApiClient& client, const std::vector<std::string>& hashes,
                             std::stop_token stop = {});
 

@@ -1,5 +1,7 @@
 #include "findings/exclusions.h"
 
+#include "base/locked.h"
+#include "base/text.h"
 #include "db/database.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
@@ -17,25 +19,50 @@ using protection_service::ServiceLink;
 using protection_service::settings::has_moved_across;
 using reported_threats::FolderExcluded;
 
-Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Database& store,
-                                                     ServiceLink& link) {
+/// The folder that the person chose last. Its name may be no text, so no page could hand it back.
+using Chosen = Locked<std::optional<std::filesystem::path>>;
+
+/// By where links lead, as scans and monitors name files. Nothing when the person chose none.
+Result<std::optional<std::filesystem::path>> choose_folder(shell::App& app, ServiceLink& link) {
   const auto chosen = ask_for_folder(app, "Choose a folder to exclude from scanning");
-  if (!chosen) return std::optional<Exclusion>();
+  if (!chosen) return chosen;
   if (!chosen->is_absolute()) return error::config("That location is not a folder on this PC.");
   std::error_code unreadable;
   if (!std::filesystem::is_directory(*chosen, unreadable)) {
     return error::config(chosen->native() + " is not a folder.");
   }
-  // Scans and monitors name files by where links lead.
   const std::filesystem::path place = std::filesystem::canonical(*chosen, unreadable);
-  const std::string& folder = unreadable ? chosen->native() : place.native();
-  if (link.delegated()) {
-    return std::optional(TRY(link.call<Exclusion>({"exclude_folder", {{"folder", folder}}})));
-  }
-  if (engine::is_operating_system_path(folder + "/")) {
+  const std::filesystem::path& folder = unreadable ? *chosen : place;
+  if (!link.delegated() && engine::is_operating_system_path(folder.native() + "/")) {
     return error::config("The system's folders cannot be excluded.");
   }
-  return std::optional(TRY(store.exclude_folder(folder)));
+  return std::optional(folder);
+}
+
+Result<std::optional<std::string>> choose_folder_to_exclude(shell::App& app, ServiceLink& link,
+                                                            Chosen& chosen) {
+  auto folder = TRY(choose_folder(app, link));
+  const auto name = folder ? std::optional(text::valid_utf8(folder->native())) : std::nullopt;
+  *chosen.lock_anyway() = std::move(folder);
+  return name;
+}
+
+/// The person agreed to exclude the folder of this name.
+Result<std::filesystem::path> take_chosen(Chosen& chosen, const std::string& name) {
+  auto folder = std::exchange(*chosen.lock_anyway(), std::nullopt);
+  if (!folder || text::valid_utf8(folder->native()) != name) return error::config("Choose the folder again.");
+  return *std::move(folder);
+}
+
+/// Without a name the person is asked for a folder.
+Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Database& store, ServiceLink& link,
+                                                     Chosen& chosen, const std::optional<std::string>& name) {
+  const auto folder = name ? std::optional(TRY(take_chosen(chosen, *name))) : TRY(choose_folder(app, link));
+  if (!folder) return std::optional<Exclusion>();
+  if (link.delegated()) {
+    return std::optional(TRY(link.call<Exclusion>({"exclude_folder", {{"folder", folder->native()}}})));
+  }
+  return std::optional(TRY(store.exclude_folder(folder->native())));
 }
 
 /// The application's own exclusions, which are not in force any more once the protection service has taken
@@ -83,9 +110,13 @@ void add_exclusion_commands(shell::Commands& commands) {
   using State = Shared<state::AppState>;
   using Store = Shared<db::Database>;
   using Link = Shared<ServiceLink>;
-  commands.add("add_excluded_folder", [](shell::App& app, Store store, Link link) {
-    return add_excluded_folder(app, *store, *link);
+  const auto chosen = std::make_shared<Chosen>();
+  commands.add("choose_folder_to_exclude", [chosen](shell::App& app, Link link) {
+    return choose_folder_to_exclude(app, *link, *chosen);
   });
+  commands.add("add_excluded_folder",
+               [chosen](Arg<"folder", std::optional<std::string>> folder, shell::App& app, Store store,
+                        Link link) { return add_excluded_folder(app, *store, *link, *chosen, folder); });
   commands.add("remove_exclusion", [](Store store, Link link, Arg<"id", std::string> id) {
     return link->delegated() ? link->call({"remove_exclusion", {{"id", *id}}}) : store->remove_exclusion(*id);
   });

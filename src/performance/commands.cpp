@@ -66,7 +66,7 @@ void add_quick_fix_commands(shell::Commands& commands) {
                  return shortcuts->set(*action, *shortcut);
                });
   // Nothing outside the window can ask for a quick fix here.
-  commands.add("take_quick_fix_request", [] {});
+  commands.add("take_quick_fix_request", [] { return std::optional<std::string>(); });
 }
 
 }  // namespace

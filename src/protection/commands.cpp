@@ -33,6 +33,9 @@ void add_protection_commands(shell::Commands& commands) {
   commands.add("get_module_coverage", [](shell::App& app) -> Result<std::vector<ModuleCoverage>> {
     return module_coverage(TRY(Engines::from_app(app)));
   });
+  commands.add("get_watched_folders", [](shell::App& app) -> Result<std::vector<WatchedFolder>> {
+    return watched_folders(TRY(Engines::from_app(app)));
+  });
 }
 
 }  // namespace protection

@@ -1,5 +1,7 @@
 #include "protection/coverage.h"
 
+#include "platform/answering.h"
+
 namespace protection {
 
 namespace {
@@ -41,6 +43,19 @@ std::vector<ModuleCoverage> module_coverage(const Engines& engines) {
     modules.push_back({id, std::move(watches), std::move(how), alerts[id].count, alerts[id].latest});
   }
   return modules;
+}
+
+std::vector<WatchedFolder> watched_folders(const Engines& engines) {
+  std::vector<std::filesystem::path> folders = monitors::FileWatcher::get_watch_paths();
+  if (const auto theirs = engines.link->folders()) folders.assign(theirs->begin(), theirs->end());
+  std::vector<WatchedFolder> watched;
+  for (const std::filesystem::path& folder : folders) {
+    std::error_code unknown;
+    const auto place =
+        platform::answers(folder) ? std::filesystem::weakly_canonical(folder, unknown) : folder;
+    watched.push_back({folder, unknown ? folder : place});
+  }
+  return watched;
 }
 
 }  // namespace protection

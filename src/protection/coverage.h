@@ -26,4 +26,17 @@ struct ModuleCoverage {
 /// monitor that starts or stops, and for the service while that carries the protection work.
 std::vector<ModuleCoverage> module_coverage(const Engines& engines);
 
+/// A folder of real-time protection.
+struct WatchedFolder {
+  std::string folder;
+  /// Where its links lead: by this name files are found there, and excluded.
+  std::string place;
+
+  static constexpr auto fields = record::fields(record::field("folder", &WatchedFolder::folder),
+                                                record::field("place", &WatchedFolder::place));
+};
+
+/// For comparing them with exclusions. Waits for the disk.
+std::vector<WatchedFolder> watched_folders(const Engines& engines);
+
 }  // namespace protection

@@ -49,10 +49,10 @@ Result<std::vector<std::string>> apps_that_may_watch(db::Database& store) {
 
 void add_shield_commands(shell::Commands& commands) {
   using Shield = Shared<Locked<RansomwareShield>>;
-  commands.add("add_protected_dir", [](Shield shield, Arg<"dir", std::string> folder) -> Result<> {
-    TRY(shield->lock())->add_protected_dir(*folder);
-    return {};
-  });
+  commands.add("add_protected_dir",
+               [](shell::App& app, Shield shield, Arg<"dir", std::string> folder) -> Result<> {
+                 return TRY(shield->lock())->add_protected_dir(*folder, app.tasks().stopping());
+               });
   commands.add("remove_protected_dir", [](Shield shield, Arg<"dir", std::string> folder) -> Result<> {
     TRY(shield->lock())->remove_protected_dir(*folder);
     return {};

@@ -22,12 +22,6 @@ const Command* Commands::find(const std::string& name) const {
   return command == commands_.end() ? nullptr : &command->second;
 }
 
-std::vector<std::string> Commands::names() const {
-  std::vector<std::string> names;
-  for (const auto& [name, command] : commands_) names.push_back(name);
-  return names;
-}
-
 void Commands::insert(const std::string& name, Command command) {
   if (!commands_.emplace(name, std::move(command)).second) panic("two commands are named {}", name);
 }

@@ -10,7 +10,9 @@
 #include <utility>
 
 #include "base/record.h"
+#include "build_settings.h"
 #include "shell/managed.h"
+#include "shell/typescript.h"
 
 /// How features offer commands to the pages. A command is a function whose parameters say what it needs:
 ///
@@ -53,6 +55,9 @@ struct Command {
   CommandBody body;
   /// Runs on the thread that delivers the call, so it must not wait for anything.
   bool immediate = false;
+  /// Tells its arguments and its answer as TypeScript: "(args: { limit: number; }): (string)[]". None in a
+  /// release.
+  std::string (*types)() = nullptr;
 };
 
 namespace detail {
@@ -78,6 +83,7 @@ struct Input<Arg<key, T>> {
     if (!value.ok()) return invalid_argument(command, key.text, value.error().message);
     return Arg<key, T>{std::move(value).value()};
   }
+  static std::string type() { return typescript::member<typescript::Side::Taken, T>(key.text); }
 };
 
 template <class T>
@@ -88,6 +94,7 @@ struct Input<Shared<T>> {
     if (value == nullptr) return not_shared(command, type_name<T>());
     return Shared<T>{std::move(value)};
   }
+  static std::string type() { return ""; }
 };
 
 template <>
@@ -96,12 +103,18 @@ struct Input<App&> {
   static Result<std::reference_wrapper<App>> take(App& app, std::string_view, const Json&) {
     return std::ref(app);
   }
+  static std::string type() { return ""; }
 };
 
+/// With the type of what a command answers when all goes well.
 template <class T>
-struct IsResult : std::false_type {};
+struct IsResult : std::false_type {
+  using Value = T;
+};
 template <class T>
-struct IsResult<Result<T>> : std::true_type {};
+struct IsResult<Result<T>> : std::true_type {
+  using Value = T;
+};
 
 template <class Call>
 Result<Json> answer(Call call) {
@@ -140,8 +153,15 @@ CommandBody make_body(std::string name, Function function) {
 }
 
 template <class Function, class Answer, class... Parameters>
-CommandBody make_body_as(std::string name, Function function, Answer (Function::*)(Parameters...) const) {
-  return make_body<Parameters...>(std::move(name), std::move(function));
+Command make_command(std::string name, Function function, Answer (Function::*)(Parameters...) const) {
+  Command command = {make_body<Parameters...>(std::move(name), std::move(function))};
+  if constexpr (kForDevelopment) {
+    command.types = [] {
+      return typescript::call<typename IsResult<Answer>::Value>(
+          (std::string() + ... + Input<Parameters>::type()));
+    };
+  }
+  return command;
 }
 
 }  // namespace detail
@@ -151,19 +171,21 @@ class Commands {
   /// A command that runs as a task of its own and may wait.
   template <class Function>
   void add(const std::string& name, Function function) {
-    insert(name, {detail::make_body_as(name, std::move(function), &Function::operator()), false});
+    insert(name, detail::make_command(name, std::move(function), &Function::operator()));
   }
 
   /// A command that answers at once, on the thread that delivers the call.
   template <class Function>
   void add_immediate(const std::string& name, Function function) {
-    insert(name, {detail::make_body_as(name, std::move(function), &Function::operator()), true});
+    Command command = detail::make_command(name, std::move(function), &Function::operator());
+    command.immediate = true;
+    insert(name, std::move(command));
   }
 
   /// nullptr for an unknown name. Names are compared byte for byte.
   const Command* find(const std::string& name) const;
-  /// In no order.
-  std::vector<std::string> names() const;
+  /// All of them by their names, in no order.
+  const std::unordered_map<std::string, Command>& all() const { return commands_; }
 
  private:
   /// Two commands of one name are a programming error and panic.

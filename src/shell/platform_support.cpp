@@ -6,6 +6,18 @@
 
 namespace platform_support {
 
+namespace {
+
+struct PlatformInfo {
+  std::string arch;
+  std::string os;
+
+  static constexpr auto fields =
+      record::fields(record::field("arch", &PlatformInfo::arch), record::field("os", &PlatformInfo::os));
+};
+
+}  // namespace
+
 std::vector<std::filesystem::path> blocked_folders(const std::vector<std::filesystem::path>& folders) {
   std::vector<std::filesystem::path> blocked;
   for (const std::filesystem::path& folder : folders) {
@@ -32,9 +44,7 @@ Result<> open_mac_settings(const std::string& pane) {
 
 void add_commands(shell::Commands& commands) {
   // The pages speak as the macOS edition, whatever the machine.
-  commands.add_immediate("platform_info", [] {
-    return std::map<std::string, std::string>{{"arch", "x86_64"}, {"os", "macos"}};
-  });
+  commands.add_immediate("platform_info", [] { return PlatformInfo{.arch = "x86_64", .os = "macos"}; });
   commands.add("open_mac_settings", [](Arg<"page", std::string> page) { return open_mac_settings(page); });
 }
 

@@ -1,7 +1,7 @@
 // The whole core without a window, driven by lines of JSON: what arrives on standard input is a call or the
 // answer to a dialog, what leaves on standard output is an answer or what a person would have seen. It reads
 // its input once the start has ended, or failed, and ends with it. With "--scan FOLDER" it only examines the
-// files there, with "--commands" it lists what it can be asked.
+// files there, with "--types" it says in TypeScript what it can be asked.
 #include <iostream>
 #include <mutex>
 #include <poll.h>
@@ -104,15 +104,20 @@ void add_commands_for_tests(shell::Commands& commands) {
   });
 }
 
+int print_types() {
+  const shell::Commands commands = app::all_commands();
+  std::cout << "export interface CoreCommands {\n";
+  for (const auto& [name, command] : commands.all()) std::cout << name << command.types() << ";\n";
+  std::cout << "}\n";
+  return std::cout.flush() ? 0 : 1;
+}
+
 }  // namespace
 
 int main() {
   const auto& arguments = platform::arguments();
   if (arguments.size() == 3 && arguments[1] == "--scan") return tools::scan_folder(arguments[2]);
-  if (arguments.size() == 2 && arguments[1] == "--commands") {
-    for (const std::string& name : app::all_commands().names()) std::cout << name << '\n';
-    return 0;
-  }
+  if (kForDevelopment && arguments.size() == 2 && arguments[1] == "--types") return print_types();
   return app::run({.make_desktop = [] { return std::make_unique<DriverDesktop>(); },
                    .reach_service = tools::reach_stand_in,
                    .add_commands = add_commands_for_tests});

@@ -86,8 +86,9 @@ Result<UsageReport> usage_report(db::Database& store, Period period, times::Time
 
 void add_usage_commands(shell::Commands& commands) {
   commands.add("usage_status", [](Shared<db::Database> store) { return status(*store); });
-  commands.add("usage_start",
-               []() -> Result<> { return error::config("Usage counts on Windows only, for now."); });
+  commands.add("usage_start", []() -> Result<UsageStatus> {
+    return error::config("Usage counts on Windows only, for now.");
+  });
   commands.add("usage_stop", [](Shared<db::Database> store) -> Result<UsageStatus> {
     TRY(store->usage_set_since({}));
     return status(*store);

@@ -137,6 +137,15 @@ test("each order of the company's console gets its true answer", async (t) => {
   }
 });
 
+test("the order to check again has the computer's parts looked at anew", async (t) => {
+  const member = await Member.join(t);
+  const lastLook = async () => (await member.call("get_device_health", { fresh: false })).checked_at;
+  const before = await lastLook();
+  assert.equal(await lastLook(), before);
+  await member.order({ kind: "checks" });
+  assert.notEqual(await lastLook(), before);
+});
+
 test("the console hears of every threat since joining, and of none before", async (t) => {
   const member = await Member.join(t);
   const scan = async () => {

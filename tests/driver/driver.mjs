@@ -1,6 +1,6 @@
 // Runs quelvane-driver in a home of its own and talks to it.
 import assert from "node:assert/strict";
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
@@ -31,8 +31,15 @@ export function dataFolder(home) {
 /** A scan in a test must not find, and quarantine, the files of whoever runs it. */
 export const apart = fileURLToPath(new URL("../../tools/apart-from-the-system", import.meta.url));
 
-/** For a test's options: only root can be two accounts. */
-export const needsRoot = { skip: process.getuid() !== 0 && "needs root" };
+function whyNotAsAnotherAccount() {
+  if (process.getuid() !== 0) return "needs root";
+  const nobody = { uid: 65534, gid: 65534 };
+  const { status } = spawnSync("test", ["-x", join(build, "bin/quelvane-driver")], nobody);
+  return status !== 0 && "other accounts can't enter this checkout";
+}
+
+/** For a test's options: only root can be two accounts, and the other one has to reach the program. */
+export const needsRoot = { skip: whyNotAsAnotherAccount() };
 
 /** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
 const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
@@ -98,8 +105,10 @@ export class Driver {
     return ok;
   }
 
+  /** What it says once it has started, or could not. Fails when it ends without a word. */
   started() {
-    return this.line((line) => "ready" in line || "failed" in line);
+    const ended = this.#ended.then((how) => assert.fail(`the program ended before it had started: ${how}`));
+    return Promise.race([this.line((line) => "ready" in line || "failed" in line), ended]);
   }
 
   /** As `kill -9` does it. */

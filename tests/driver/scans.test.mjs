@@ -88,6 +88,20 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   assert.equal((await person.driver.call("delete_detection_file", { id: second.threats[0].id })).error, "Only a file on this computer's own drives is deleted from here.");
 });
 
+test("a file that is clean by now waits on only for a threat database that there is", async (t) => {
+  for (const [cloud, state, unchecked] of [[{}, "cleared", 0], [noCloud, "needs_action", 1]]) {
+    const person = new Person(t);
+    const file = person.file("Downloads/tool.bat", suspicious("tool"));
+    await person.open(cloud);
+    assert.equal((await person.quickScan()).threats_found, 1);
+    writeFileSync(file, "rem harmless\r\n");
+    assert.equal(await person.call("recheck_findings"), 1);
+    const check = await person.until((progress) => progress.status === "completed");
+    assert.deepEqual([check.threats_found, check.cloud_unchecked], [0, unchecked]);
+    assert.equal((await person.call("get_findings"))[0].state, state);
+  }
+});
+
 test("known malware that may be run but not read is found as it arrives, and by a quick scan", async (t) => {
   const person = new Person(t);
   const unreadable = (path) => {
@@ -113,8 +127,15 @@ test("a folder that a link leads to has one name, for scans, real-time protectio
   symlinkSync("disk", join(person.home, "Documents"));
   const tool = person.file("Documents/tool.bat", suspicious("tool"));
   await person.open();
+  const watched = await person.call("get_watched_folders");
+  const documents = { folder: join(person.home, "Documents"), place: join(person.home, "disk") };
+  assert.deepEqual(watched.find(({ folder }) => folder === documents.folder), documents);
+
   person.driver.send({ answer: join(person.home, "Documents/dev") });
-  assert.equal((await person.call("add_excluded_folder")).path, place);
+  assert.equal(await person.call("choose_folder_to_exclude"), place);
+  assert.equal((await person.call("add_excluded_folder", { folder: place })).path, place);
+  const unchosen = await person.driver.call("add_excluded_folder", { folder: person.home });
+  assert.equal(unchosen.error, "Choose the folder again.");
 
   await person.quickScan();
   person.file("Documents/dev/new.com", eicar);

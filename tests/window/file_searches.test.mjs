@@ -1,4 +1,3 @@
-import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readFileSync, readdirSync, readlinkSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
@@ -25,7 +24,7 @@ function processIn(home) {
   return Number(readdirSync("/proc").find(isIt));
 }
 
-test("a search outlives its page, its files stay with a reason, and the program does not wait for it", async (t) => {
+test("a search outlives its page, its files are for others to move, and the program does not wait for it", async (t) => {
   // Not below the project: in a folder of our name no search looks at anything.
   const home = privateHome(t, join(homedir(), ".cache"));
   const files = ["Documents/film", "Movies/film"].map((path) => join(home, path));
@@ -42,11 +41,10 @@ test("a search outlives its page, its files stay with a reason, and the program 
 
   await goToPage();
   await window.click(within("duplicates", button("Find duplicates in your folders")));
-  await window.shows("1 file has copies: moving every copy but one frees 195.3 KB.");
-  await window.click(within("duplicates", button("Move the other copy to the Recycle Bin")));
-  await window.click("//*[@role='alertdialog']" + button("Move to the Recycle Bin"));
-  await window.shows("film: Only a file on this computer's own drives is deleted from here.");
-  assert.ok(files.every(existsSync));
+  await window.shows("1 file has copies: removing every copy but one frees 195.3 KB.");
+  await window.shows("Quelvane can't move files here.");
+  for (const file of files) await window.click(`//button[@aria-label='Copy the location ${file}']`);
+  await window.shows("Copied");
 
   await window.click(within("large", button("Find on /")));
   await window.shows("Looked at");

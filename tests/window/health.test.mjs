@@ -56,7 +56,7 @@ const scene = () =>
     const pasted = () => window.run(() => document.activeElement.value);
     await until("the result is pasted", async () => (await pasted()).startsWith(`Website check by Quelvane: ${site}`));
 
-    await goTo("Test the keyboard", SHIFT, TAB);
+    await goTo("Test the keyboard", TAB);
     await window.press(ENTER);
     await window.shows("0 of 83 keys shown registered.");
     await window.press("a", " ", [CONTROL, "2"]);

@@ -6,7 +6,7 @@ import test from "node:test";
 import { privateHome } from "../driver/driver.mjs";
 import { Window, until } from "./window.mjs";
 
-test("what can't be done here says so in its place, and a quick fix is written down", async (t) => {
+test("what is for Windows stands folded and says so in its place, and a quick fix is written down", async (t) => {
   const home = privateHome(t);
   const autostart = join(home, ".config/autostart");
   mkdirSync(autostart, { recursive: true });
@@ -15,10 +15,11 @@ test("what can't be done here says so in its place, and a quick fix is written d
   await window.shows("This computer");
   await window.run(() => dispatchEvent(new KeyboardEvent("keydown", { key: "7", ctrlKey: true })));
 
-  await window.click("//input[@aria-label='backup-agent starts with this computer']");
-  await window.shows("Startup programs can be changed on Windows only.");
+  await window.shows("backup-agent");
   await window.shows("Settings → Start on Boot");
+  assert.equal(await window.run(() => document.querySelectorAll("main .switch").length), 0);
 
+  await window.click("//summary[contains(., 'are for Windows')]");
   await window.click("//button[.='Flush']");
   await window.shows("Flushing the DNS cache is for Windows only.");
   const log = await window.call("get_activity_log", { limit: 10 });
@@ -28,7 +29,7 @@ test("what can't be done here says so in its place, and a quick fix is written d
   );
 });
 
-test("ending a process shows why it was not ended, and leaves it running", async (t) => {
+test("a process that needs much is listed, and nothing here ends it", async (t) => {
   // It uses more memory than most, so that it is among those that are listed.
   const large = spawn("/usr/bin/python3", [
     "-c",
@@ -43,9 +44,12 @@ test("ending a process shows why it was not ended, and leaves it running", async
     return top_memory_processes.slice(0, 8).some(({ pid }) => pid === large.pid);
   });
   await window.click("//summary[contains(., 'Top Memory Consumers')]");
-  await window.click(`//li[contains(., 'PID ${large.pid}')]//button[.='End']`);
-  await window.click("//button[.='End now']");
-  await window.shows("This computer did not let Quelvane end ");
+  await window.shows(`PID ${large.pid}`);
+  assert.ok(await window.run(() => ![...document.querySelectorAll("main button")].some((each) => each.textContent === "End")));
+  const { top_memory_processes } = await window.call("diagnose_slowness");
+  const { pid, name, started_at } = top_memory_processes.find((each) => each.pid === large.pid);
+  const { status } = await window.call("end_process", { pid, name, startedAt: started_at });
+  assert.equal(status, "refused");
   assert.equal(large.exitCode, null);
 });
 

@@ -52,6 +52,7 @@ test("people scan, decide and get a file back whole, and the next scan leaves al
   await window.shows("1 file waits for your decision");
   await window.click(record("tool.bat") + "//button[@aria-haspopup]");
   await window.click(button("Exclude its folder"));
+  await window.click(answer("Exclude"));
   await window.shows("Nothing waits for your decision");
 
   await window.click(inFrame("Quarantine"));

@@ -52,7 +52,9 @@ async function open(entries: BackupEntry[], answers: Record<string, unknown> = {
   });
   return core;
 }
-const press = (label: string) => userEvent.click(screen.getByRole("button", { name: label }));
+const button = (label: string) =>
+  screen.getAllByRole<HTMLButtonElement>("button").find((each) => each.textContent === label)!;
+const press = (label: string) => userEvent.click(button(label));
 const field = () => screen.getByLabelText<HTMLInputElement>("File to back up");
 
 test("a pasted path is cleaned, and its file backed up", async () => {
@@ -88,7 +90,7 @@ test("a restore asks, keeps what is there, and tells how to undo it", async () =
   const question = within(screen.getByRole("alertdialog"));
   expect(question.getByText(/keeping it may remove the oldest, v3\./)).toBeTruthy();
   await userEvent.click(question.getByText("Restore v2"));
-  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Restore v6" }).disabled).toBe(true);
+  expect(button("Restore v6").disabled).toBe(true);
   await act(async () => answer.resolve(outcome({ kept_as: 7, kept_new: true, removed: 3 })));
   expect(core.callsOf("restore_backup")[0]!.args).toEqual({ originalPath: PLAN, version: 2 });
   expect(screen.getByRole("status").textContent).toBe(
@@ -118,7 +120,7 @@ test("the last version of a file is deleted after a question, and says so where 
   const entries = [kept(1)];
   await open(entries, { delete_backup_version: () => void entries.pop() });
   await userEvent.type(field(), PLAN.toLowerCase());
-  await press("More for v1 of Plan.docx");
+  await userEvent.click(screen.getByRole("button", { name: "More for v1 of Plan.docx" }));
   await userEvent.click(screen.getByText("Delete v1"));
   expect(screen.getByText(/^It is the only version of Plan\.docx kept/)).toBeTruthy();
   await userEvent.click(within(screen.getByRole("alertdialog")).getByText("Delete v1"));
@@ -147,7 +149,7 @@ test("what was done while nobody looked is told when they come back, once", asyn
   await userEvent.click(within(screen.getByRole("alertdialog")).getByText("Restore v2"));
   cleanup();
   await open([kept(2)], core.answers);
-  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Restore v2" }).disabled).toBe(true);
+  expect(button("Restore v2").disabled).toBe(true);
   cleanup();
   await act(async () => answer.reject("The disk is full"));
   await open([kept(2)]);

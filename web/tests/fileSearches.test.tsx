@@ -2,6 +2,7 @@ import { act, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import type { FileSearchProgress, ListedFile } from "../src/core/features/cleanup";
+import { platform } from "../src/core/platform";
 import { tellLeftOut, tellProgress } from "../src/formats/fileSearches";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import { DuplicateFiles } from "../src/pages/performance/DuplicateFiles";
@@ -138,6 +139,22 @@ test("of each group one copy stays, the one that people keep", async () => {
   await confirm();
   expect(screen.queryByLabelText("Keep /b")).toBeNull();
   expect(screen.getByLabelText("Keep /c")).toBeTruthy();
+});
+
+test("where no file can be moved, the results say so and give each file's location", async () => {
+  platform.set({ os: "macos" });
+  fakeCore({
+    find_large_files: large(file("/film")),
+    find_duplicate_files: duplicates([file("/a"), file("/b")]),
+  });
+  show();
+  await press("Find on /");
+  await press("Find duplicates in your folders");
+  expect(screen.getAllByText(/^Quelvane can't move files here\./)).toHaveLength(2);
+  for (const path of ["/film", "/a", "/b"])
+    expect(screen.getByLabelText(`Copy the location ${path}`)).toBeTruthy();
+  expect(document.querySelector(".tick")).toBeNull();
+  expect(document.body.textContent).not.toMatch(/Recycle Bin|[Cc]hoose a/);
 });
 
 test("the core is asked about no more files at once than it takes", async () => {

@@ -1,11 +1,13 @@
+import { readFileSync } from "node:fs";
 import { render } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { Detection } from "../src/core/features/findings";
-import { showAge, showDate, showDateAndTime, showTime } from "../src/formats/dates";
+import { readTime, showAge, showDate, showDateAndTime, showTime } from "../src/formats/dates";
 import { tellDetections } from "../src/formats/detections";
 import { showDuration } from "../src/formats/duration";
 import { showSize } from "../src/formats/numbers";
 import { folderOf, partsOf, showName } from "../src/formats/paths";
+import { tellSeen } from "../src/formats/threats";
 import { isNewer } from "../src/formats/version";
 import { ReleaseNotes } from "../src/parts/ReleaseNotes";
 
@@ -28,6 +30,23 @@ test("a date can be read as UTC, and shown in parts", () => {
   expect(showDateAndTime("2025-03-07 02:30:00", "utc")).toBe("06-Mar-2025, 9:30 pm");
   expect(showDate(new Date(2025, 0, 2))).toBe("02-Jan-2025");
   expect(showTime(new Date(2025, 0, 2, 23, 9))).toBe("11:09 pm");
+});
+
+test.each([
+  ["8 pm", "20:00"],
+  ["8:05PM", "20:05"],
+  ["12 a.m.", "00:00"],
+  ["12:30 pm", "12:30"],
+  [" 2:5 ", "02:05"],
+  ["0 am", null],
+  ["13 pm", null],
+  ["24:00", null],
+  ["12:60", null],
+  ["8", null],
+  ["noon", null],
+  ["", null],
+])("the time %j is read as %s", (typed, time) => {
+  expect(readTime(typed)).toBe(time);
 });
 
 test.each([
@@ -108,4 +127,13 @@ test("only the newest line about a file says how it stands", () => {
     "Gone",
     "Reviewed",
   ]);
+});
+
+test("each built-in rule says in its own sentence what it saw", () => {
+  const source = readFileSync("../src/engine/built_in_rules.cpp", "utf8");
+  const rules = [...source.matchAll(/\{"name", "(.+?)"\}/g)].map(([, name]) => tellSeen(`YARA.${name}`));
+  expect(rules).toHaveLength(5);
+  const others = ["YARA.Other", "AI.Malware.Suspicious", "Malware.Known.Signature", "Cloud.Known.Signature"];
+  expect(new Set([...rules, ...others.map(tellSeen)]).size).toBe(9);
+  expect(tellSeen("Heuristic.Packed.Suspicious")).toBe(tellSeen("AI.Malware.Suspicious"));
 });

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import type { ConnectedDevices, DeviceHealth, MemoryTest } from "../src/core/features/deviceHealth";
 import type { WebsiteVerdict } from "../src/core/features/websiteCheck";
+import { platform } from "../src/core/platform";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import { useShortcuts } from "../src/frame/useShortcuts";
 import DeviceHealthPage from "../src/pages/health/DeviceHealthPage";
@@ -55,6 +56,20 @@ test("a computer whose parts are not read, and no word of a console that sees th
   expect(within(section("Memory")).getByText(onWindowsOnly.message)).toBeTruthy();
   expect(text()).not.toMatch(/Start menu|console/);
   expect(core.calls.map(({ command }) => command).sort()).toEqual(Object.keys(answers).sort());
+});
+
+test("the edition that reads no part leads with what works, and claims nothing of the rest", async () => {
+  platform.set({ os: "macos" });
+  await open({ check_website: { ...verdict, place: "date_time" } });
+  const names = screen.getAllByRole("heading", { level: 2 }).map((each) => each.textContent);
+  expect(names.slice(0, 3)).toEqual(["Does a website show a warning?", "Keyboard", "Battery"]);
+  const folded = screen.getByText(/this edition doesn't read them/).closest("details")!;
+  expect(folded.open).toBe(false);
+  expect(within(folded).getByText("Run health check")).toBeTruthy();
+  expect(text()).not.toContain("did not say everything");
+  await userEvent.type(screen.getByLabelText("The website's address"), "shop.example{Enter}");
+  expect(screen.getByText("Copy this result")).toBeTruthy();
+  expect(screen.queryByText("Open date and time settings")).toBeNull();
 });
 
 test("the worst part leads the page", async () => {

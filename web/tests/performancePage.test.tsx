@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform } from "../src/core/platform";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import PerformancePage from "../src/pages/performance/PerformancePage";
 import { shortcutOf } from "../src/pages/performance/Shortcut";
@@ -114,6 +115,46 @@ test("what can't be changed here says so where people tried", async () => {
   await user.click(section("Installed Programs").getByText("Open Installed apps"));
   await pass(0);
   expect(section("Installed Programs").getByText("Installed apps is on Windows only.")).toBeTruthy();
+});
+
+test("elsewhere, what is for Windows stands folded at the end, and what can't be done isn't offered", async () => {
+  platform.set({ os: "macos" });
+  await open({ list_installed_programs: [] });
+  const names = () =>
+    screen.getAllByRole("heading", { level: 2 }).map((each) => each.firstChild!.textContent);
+  const here = [
+    "Why Is My System Slow?",
+    "Junk File Cleaner",
+    "Startup Programs",
+    "Disk Analyzer",
+    "Large files",
+    "Duplicate Files",
+    "Browser Cleanup",
+    "System Backup Status",
+  ];
+  expect(names()).toEqual(here);
+  const startup = section("Startup Programs");
+  expect(startup.getByText("backup-agent")).toBeTruthy();
+  expect(startup.queryByRole("switch")).toBeNull();
+  expect(startup.queryByText("Change in Windows")).toBeNull();
+  expect(screen.queryByLabelText(/^More for/)).toBeNull();
+  await user.click(section("Why Is My System Slow").getByText("Top CPU Consumers"));
+  await pass(0);
+  expect(screen.getByText("film-render")).toBeTruthy();
+  expect(screen.queryByText("End")).toBeNull();
+  expect(screen.queryByText("Windows System Restore")).toBeNull();
+
+  await user.click(screen.getByText(/are for Windows$/));
+  await pass(0);
+  const forWindows = [
+    "Quick Fixes",
+    "Installed Programs",
+    "Windows Update",
+    "Driver Status",
+    "Registry Orphans",
+  ];
+  expect(names()).toEqual([...here, ...forWindows]);
+  expect(section("Installed Programs").getByText(/did not list the installed programs/)).toBeTruthy();
 });
 
 test("a quick fix that was asked for outside is carried out once, after its question, and soon", async () => {

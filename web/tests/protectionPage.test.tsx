@@ -1,6 +1,7 @@
 import { act, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
+import { cloudService } from "../src/core/cloudService";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
 import ProtectionPage from "../src/pages/protection/ProtectionPage";
 import { integrity } from "../src/stores/integrity";
@@ -8,7 +9,7 @@ import { moduleCoverage } from "../src/stores/moduleCoverage";
 import { protection } from "../src/stores/protection";
 import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
 
-const stores = [protection, moduleCoverage, integrity] as const;
+const stores = [cloudService, protection, moduleCoverage, integrity] as const;
 const fresh = stores.map((store) => store.get());
 beforeEach(() => stores.forEach((store, at) => store.set(fresh[at] as never)));
 
@@ -74,6 +75,14 @@ test("why a module does not start is told once, also after another try", async (
   expect(screen.getAllByText(why)).toHaveLength(1);
   await userEvent.click(screen.getByText("Start again"));
   expect(screen.getAllByText(why)).toHaveLength(1);
+});
+
+test("without a cloud service nobody is asked about a threat database", async () => {
+  cloudService.set({ exists: false });
+  await open({ get_protection_status: { ...PROTECTED, definition_version: "" } });
+  const database = within(section("Threat Database"));
+  expect(database.getByText(/^This build has no list of known threats/)).toBeTruthy();
+  expect(database.queryByRole("button")).toBe(null);
 });
 
 test("the threat database is asked about once at a time, and a failure stands beside it", async () => {

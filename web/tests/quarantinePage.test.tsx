@@ -8,7 +8,7 @@ import ThreatPage from "../src/pages/threat/ThreatPage";
 import { allDetections, recentDetections } from "../src/stores/detections";
 import { protection } from "../src/stores/protection";
 import { quarantine } from "../src/stores/quarantine";
-import { fakeCore, PROTECTED, settle } from "./fakeCore";
+import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
 import { threat } from "./scans";
 
 const stores = [quarantine, recentDetections, allDetections] as const;
@@ -110,7 +110,7 @@ test("of thousands of files only those near the visible ones are drawn", async (
 const reported = { ...threat("a"), action: "reported", source: "scan:quick", still_there: true };
 
 test.each([
-  ["a file that waits", "/threat/a", [reported], ["Quarantine", "Not a threat", "More for a.sh"]],
+  ["a file that waits", "/threat/a", [reported], ["Quarantine a.sh", "Not a threat: a.sh", "More for a.sh"]],
   [
     "an older line of a file in quarantine",
     "/threat/old",
@@ -118,14 +118,47 @@ test.each([
       { ...reported, id: "held", action: "quarantined" },
       { ...reported, id: "old" },
     ],
-    ["Restore", "Delete", "More for held.sh"],
+    ["Restore held.sh", "Delete held.sh", "More for held.sh"],
   ],
-  ["an alert", "/threat/a", [{ ...reported, action: "alerted", review: "alert" }], ["Mark reviewed"]],
+  ["an alert", "/threat/a", [{ ...reported, action: "alerted", review: "alert" }], ["Mark reviewed: a.sh"]],
   ["a settled one", "/threat/a", [{ ...reported, action: "allowed" }], []],
   ["one that is not known", "/threat/b", [reported], []],
 ])("what can be done about %s", async (_name, path, get_detection_history, labels) => {
   goTo(path);
   await open(ThreatPage, { get_quarantine_items: [item("held")], get_detection_history });
   const buttons = screen.queryAllByRole("button", { name: /^(?!Copy the location)/ });
-  expect(buttons.map((button) => button.textContent || button.ariaLabel)).toEqual(labels);
+  expect(buttons.map((button) => button.ariaLabel)).toEqual(labels);
+});
+
+test("what was deleted is not said to be in quarantine, nor a file marked safe whose folder is excluded", async () => {
+  const lines = [
+    { ...threat("held"), action: "quarantined" },
+    { ...threat("deleted"), action: "quarantined" },
+    { ...threat("safe"), action: "allowed" },
+    { ...threat("excluded", { path: "/home/rosa/tools/a/b.sh" }), action: "allowed" },
+    { ...threat("beside", { path: "/home/rosa/tools-2/b.sh" }), action: "allowed" },
+  ];
+  const folder = { id: "1", kind: "folder", path: "/home/rosa/tools", sha256: null, added_at: "" };
+  const restored = later<null>();
+  const { answers } = await open(QuarantinePage, {
+    get_detection_history: lines,
+    get_quarantine_items: [item("held")],
+    list_exclusions: [folder],
+    restore_quarantine_item: () => restored.promise,
+  });
+  const outcomes = () => screen.getAllByRole("link").map((line) => line.lastElementChild!.textContent);
+  const told = ["Quarantined", "Deleted", "Marked safe", "Its folder is excluded", "Marked safe"];
+  expect(outcomes()).toEqual(told);
+
+  // On its way back it is in no list.
+  await userEvent.click(screen.getByText("Restore"));
+  await answer("Restore");
+  answers.get_quarantine_items = [];
+  await act(() => recentDetections.fetch());
+  expect(outcomes()).toEqual(told);
+  await act(async () => restored.resolve(null));
+
+  answers.get_quarantine_items = () => Promise.reject("poisoned lock");
+  await act(() => recentDetections.fetch());
+  expect(outcomes()[1]).toBe("Quarantined");
 });

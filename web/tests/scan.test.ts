@@ -273,6 +273,14 @@ test.each([
     "It could not be checked again, so it still waits.",
   ],
   [
+    "the threat database is out of reach",
+    1,
+    { ...done, threats: [], cloud_unchecked: 1 },
+    still,
+    false,
+    "Nothing was found in it, but the threat database did not answer. So it still waits.",
+  ],
+  [
     "it is known by now",
     1,
     { ...done, quarantined_ids: ["a"], reviewable_ids: [] },

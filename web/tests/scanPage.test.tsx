@@ -1,16 +1,20 @@
 import { act, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { cloudService } from "../src/core/cloudService";
 import ScanPage from "../src/pages/scan/ScanPage";
+import { tellResult } from "../src/pages/scan/sentences";
+import { confirmation } from "../src/stores/confirmation";
 import { foundFiles } from "../src/stores/foundFiles";
 import { protection } from "../src/stores/protection";
-import { scan } from "../src/stores/scan";
+import { scan, type ScanResult } from "../src/stores/scan";
+import type { Finding } from "../src/stores/scanFindings";
 import { scanHistory } from "../src/stores/scanHistory";
 import { scanSchedule } from "../src/stores/scanSchedule";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
 import { progress, threat } from "./scans";
 
-const stores = [scan, scanHistory, scanSchedule, protection, foundFiles] as const;
+const stores = [cloudService, scan, scanHistory, scanSchedule, protection, foundFiles] as const;
 const fresh = stores.map((store) => store.get());
 beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
@@ -94,6 +98,7 @@ test("each finding has the decisions that are possible, and says why one failed"
   expect(within(record("note")).getByRole("alert").textContent).toBe(
     "quarantine_reported_threat is not there",
   );
+  expect(within(record("note")).getByText("YARA.Suspicious in")).toBeTruthy();
   answers.quarantine_reported_threat = {};
   answers.get_protection_status = { ...PROTECTED, unresolved_threats: 1 };
   const order = () => screen.getAllByRole("listitem").map((item) => item.querySelector(".name")!.textContent);
@@ -116,6 +121,8 @@ test("the menu of a finding works by keyboard", async () => {
   await userEvent.keyboard("{Escape}");
   expect([screen.queryByRole("menu"), document.activeElement]).toEqual([null, more]);
   await userEvent.keyboard("{Enter}{ArrowDown}{ArrowUp}{Enter}");
+  expect(confirmation.get().question!.title).toBe("Exclude Downloads?");
+  await act(async () => confirmation.answer(true));
   expect(screen.getByText("Marked safe")).toBeTruthy();
 });
 
@@ -143,6 +150,33 @@ test("the page tells the last scan of each kind, and when a full scan is due", a
   expect(screen.getByText("2 days ago, 5 files in 9s")).toBeTruthy();
   expect(screen.getByText("31 days ago, 5 files in 9s")).toBeTruthy();
   expect(screen.getByText("Never run")).toBeTruthy();
+});
+
+test("a scan that checked nothing finds nothing out, also when it is an old one", async () => {
+  const scan = { scan_type: "quick", duration: 0, files_scanned: 0, threats_found: 0, not_checked: 0 };
+  const at = new Date().toISOString();
+  const { answers } = await open({
+    get_scan_history: [{ ...scan, started_at: at, completed_at: at, status: "completed" }],
+    get_scan_progress: progress(),
+  });
+  answers.get_scan_progress = progress({ status: "completed", files_scanned: 0 });
+  await tick();
+  expect(heading()).toBe("Nothing was checked");
+  expect(screen.getByText(/^The folders are empty, excluded or can't be read/)).toBeTruthy();
+  expect(screen.queryByText("No threats")).toBe(null);
+  await click("New scan");
+  expect(screen.getByText(/^The last scan, just now, checked nothing\./)).toBeTruthy();
+  expect(screen.getByText("Nothing was checked", { selector: ".row span" })).toBeTruthy();
+});
+
+test("without a cloud service, a clean result says how little was looked for", async () => {
+  cloudService.set({ exists: false });
+  const { answers } = await open({ get_scan_progress: progress() });
+  answers.get_scan_progress = progress({ status: "completed", cloud_unchecked: 40 });
+  await tick();
+  expect(heading()).toBe("No threats found");
+  expect(screen.getByText(/This build has no list of known threats/)).toBeTruthy();
+  expect(screen.queryByText("Checked here only")).toBe(null);
 });
 
 test("what waits is told as everywhere in the window, whatever the last scan had found", async () => {
@@ -198,6 +232,33 @@ test("what became of a file is not told of another whose name is shown alike", a
     .getAllByText("M\uFFFDller.bat")
     .map((name) => name.closest<HTMLElement>("[role=listitem]")!);
   const mayDecide = (record: HTMLElement) =>
-    within(record).queryByRole("button", { name: "Quarantine" }) !== null;
+    within(record).queryByRole("button", { name: /^Quarantine/ }) !== null;
   expect(records.map(mayDecide)).toEqual([false, true]);
+});
+
+const finding = (action: Finding["action"]) => ({ action, reviewable: action === "pending" }) as Finding;
+const stopped = "The Quick Scan had checked 38 files in 6s when it was stopped.";
+const others = "Another scan or Real-Time Protection found";
+
+test.each<[string, number, Partial<ScanResult>, string]>([
+  ["cancelled", 0, {}, stopped],
+  ["cancelled", 1, {}, `${stopped} ${others} the file that waits.`],
+  ["completed", 1, { findings: [finding("pending")] }, "and found 1 threat."],
+  [
+    "completed",
+    2,
+    { findings: [finding("pending"), finding("quarantined")] },
+    `${others} the other file that waits.`,
+  ],
+  [
+    "completed",
+    2,
+    { scanType: "recheck", cloudUnchecked: 2 },
+    "Nothing was found in the files that wait, but the threat database did not answer.",
+  ],
+])("a %s scan beside %i files that wait tells why they do", (status, waiting, more, said) => {
+  const result = { scanType: "quick", completedAt: new Date().toISOString(), filesScanned: 38, duration: 6 };
+  const counts = { findings: [], cloudUnchecked: 0, notChecked: 0 };
+  const { text } = tellResult({ ...result, ...counts, ...more } as ScanResult, status === "cancelled", waiting);
+  expect(text.slice(-said.length)).toBe(said);
 });

@@ -75,6 +75,15 @@ test("a schedule is saved whole, and a refused one goes back", async () => {
   await act(async () => void fireEvent.blur(time));
   expect(saved()).toMatchObject({ config: { time: "14:30" } });
 
+  fireEvent.change(time, { target: { value: "noon" } });
+  await act(async () => void fireEvent.blur(time));
+  expect([time.value, core.callsOf("set_scan_schedule").length]).toEqual(["noon", 2]);
+  expect(screen.getByText(/^Choose a time for the scan/)).toBeTruthy();
+  fireEvent.change(time, { target: { value: "8 pm" } });
+  expect(screen.queryByText(/^Choose a time for the scan/)).toBe(null);
+  await act(async () => void fireEvent.blur(time));
+  expect(saved()).toMatchObject({ config: { time: "20:00" } });
+
   delete core.answers.set_scan_schedule;
   await userEvent.click(screen.getByRole("radio", { name: "Daily" }));
   expect(screen.getByRole<HTMLInputElement>("radio", { name: "Weekly" }).checked).toBe(true);
@@ -103,7 +112,6 @@ test("exclusions are added and removed, and those not in force are told", async 
     get_settings: {},
     list_exclusions: [folder],
     carried_over_exclusions: [file],
-    add_excluded_folder: null,
     remove_exclusion: () => void (core.answers.list_exclusions = []),
   });
   await act(async () => void render(<SettingsPage />));

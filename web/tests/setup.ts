@@ -1,11 +1,15 @@
 import { cleanup, configure } from "@testing-library/react";
 import { afterEach, beforeEach, vi } from "vitest";
+import { cloudService } from "../src/core/cloudService";
+import { platform } from "../src/core/platform";
 import { fakeCore } from "./fakeCore";
 
 configure({ asyncUtilTimeout: 30_000 }); // a busy computer needs more than the usual second
 
 beforeEach(() => {
   fakeCore();
+  platform.set({ os: "windows" });
+  cloudService.set({ exists: true });
   // jsdom has none: the system prefers no theme here, and the window is wide.
   window.matchMedia = vi.fn(
     (query: string) => Object.assign(new EventTarget(), { matches: false, media: query }) as MediaQueryList,

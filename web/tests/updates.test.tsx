@@ -1,6 +1,7 @@
 import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
+import { cloudService } from "../src/core/cloudService";
 import type { UpdateStatus } from "../src/core/features/updates";
 import { UpdateBanner } from "../src/frame/UpdateBanner";
 import { WhatsNewDialog } from "../src/frame/WhatsNewDialog";
@@ -197,4 +198,16 @@ test("after an update the dialog shows what changed once", async () => {
   act(() => updates.set({ releases: null, releasesError: "Could not reach Quelvane." }));
   expect(text()).toContain("The list of changes could not be loaded right now.");
   expect(screen.getByRole("alert").textContent).toBe("Could not reach Quelvane.");
+});
+
+test("without a cloud service there is nothing newer to hear of, and nothing is asked for", async () => {
+  cloudService.set({ exists: false });
+  const { calls } = fakeCore();
+  updates.set({ status: { ...NONE, whats_new_from: "0.4.15" } });
+  const page = render(<WhatsNewPage />);
+  expect(text()).toMatch(/^What's newThis build of Quelvane has no cloud service yet[^.]*\.$/);
+  page.unmount();
+  render(<WhatsNewDialog />);
+  expect(text()).toBe("Updated to version 0.4.16from 0.4.15Got it");
+  expect(calls).toEqual([]);
 });

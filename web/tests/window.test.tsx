@@ -5,6 +5,7 @@ import { platform } from "../src/core/platform";
 import { goTo } from "../src/core/router";
 import { Layout } from "../src/frame/Layout";
 import { loadPage } from "../src/frame/pages";
+import { account } from "../src/stores/account";
 import { app } from "../src/stores/app";
 import { confirmation } from "../src/stores/confirmation";
 import { fleet } from "../src/stores/fleet";
@@ -75,7 +76,8 @@ test("the keyboard begins with the page that opens, and the menu stays where it 
   expect(above()).toBeNull();
 });
 
-test("a link leads to its section, though what stands above that comes later", async () => {
+test("a link leads to its section, though what stands above that comes later, and typing begins there", async () => {
+  platform.set({ os: "windows" });
   const shown = vi.spyOn(Element.prototype, "scrollIntoView");
   await open();
   act(() => goTo("/privacy"));
@@ -84,6 +86,31 @@ test("a link leads to its section, though what stands above that comes later", a
   expect(document.querySelector("h1")!.textContent).toBe("Device Health");
   const places = shown.mock.contexts.map((place) => (place as Element).id);
   expect(places).toEqual(["website", "website"]);
+  expect(document.activeElement).toBe(screen.getByLabelText("The website's address"));
+});
+
+test("a page that the sidebar doesn't list leads back, step by step", async () => {
+  await open();
+  const back = async () => {
+    const left = new Promise((done) => addEventListener("popstate", done, { once: true }));
+    await act(async () => {
+      fireEvent.click(screen.getByRole("link", { name: "Back" }));
+      await left;
+    });
+    return location.pathname;
+  };
+  for (const page of ["/quarantine", "/threat/a", "/threat/b"]) act(() => goTo(page));
+  expect(await back()).toBe("/threat/a");
+  expect(await back()).toBe("/quarantine");
+  expect(screen.queryByRole("link", { name: "Back" })).toBeNull();
+});
+
+test("where the window opened with such a page, the Dashboard is behind it", async () => {
+  history.replaceState(null, "", "/health");
+  dispatchEvent(new PopStateEvent("popstate"));
+  await open();
+  fireEvent.click(screen.getByRole("link", { name: "Back" }));
+  expect(location.pathname).toBe("/");
 });
 
 test("a page that opens behind a question leaves the keyboard to the question", async () => {
@@ -139,6 +166,24 @@ test("Ctrl+Q and Ctrl+F start a scan on its page, and Escape stops it", async ()
   await press("Escape", false);
   expect(core.callsOf("cancel_scan")).toHaveLength(1);
   await act(async () => scan.stopWaiting());
+});
+
+test("Escape closes what a sign-in has left to say, and stops the scan only after that", async () => {
+  const core = await open({
+    get_protection_status: PROTECTED,
+    sign_in: () => Promise.reject("No browser."),
+    cancel_scan: null,
+  });
+  const press = () => act(async () => void fireEvent.keyDown(document.body, { key: "Escape" }));
+  await act(() => account.signIn());
+  scan.set({ status: "scanning" });
+  expect(screen.getByText("No browser.")).toBeTruthy();
+  await press();
+  expect(screen.queryByText("No browser.")).toBeNull();
+  expect(core.callsOf("cancel_scan")).toEqual([]);
+  await press();
+  expect(core.callsOf("cancel_scan")).toHaveLength(1);
+  scan.set({ status: "idle" });
 });
 
 test("opens the page that a launch asks for, once", async () => {

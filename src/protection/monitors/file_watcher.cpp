@@ -1,5 +1,8 @@
 #include "protection/monitors/file_watcher.h"
 
+#include <fmt/format.h>
+
+#include "api/client.h"
 #include "base/logging.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/scan_loop.h"
@@ -14,11 +17,13 @@ std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
 }
 
 Coverage FileWatcher::coverage(db::Database&) const {
-  return {.watches = as_texts(get_watch_paths()),
-          .how =
-              "Checks each file as it is created or changed in these folders, and asks Quelvane's threat "
-              "database about programs and scripts. A known threat is moved to quarantine; anything else "
-              "suspicious is reported for you to decide."};
+  const std::string_view asking =
+      api::has_cloud_service() ? ", and asks Quelvane's threat database about programs and scripts" : "";
+  return {
+      .watches = as_texts(get_watch_paths()),
+      .how = fmt::format("Checks each file as it is created or changed in these folders{}. A known threat "
+                         "is moved to quarantine; anything else suspicious is reported for you to decide.",
+                         asking)};
 }
 
 Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUntil& scanned_until) {

@@ -87,6 +87,26 @@ std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
   return platform::is_another_accounts(facts->owner);
 }
 
+/// With very many folders below, it may fail later; the status then says so.
+Result<> try_to_watch(platform::FileEvents& events, const std::filesystem::path& folder,
+                      const std::stop_token& stop) {
+  struct Outcome {
+    Locked<Result<>> watched;
+    WakeUp known;
+  };
+  const auto outcome = std::make_shared<Outcome>();
+  const auto trial =
+      TRY(events.watch({folder}, {.events = [](const auto&) {},
+                                  .unwatched =
+                                      [outcome](const platform::UnwatchedFolder& unwatched) {
+                                        *outcome->watched.lock_anyway() = unwatched.error;
+                                        outcome->known.raise();
+                                      },
+                                  .told_until = [outcome](const auto&) { outcome->known.raise(); }}));
+  system_clock().wait(stop, 2s, {&outcome->known});
+  return *outcome->watched.lock_anyway();
+}
+
 void raise_alert(const std::filesystem::path& folder, db::Database& store) {
   logging::error("RANSOMWARE ALERT: many files in {} changed quickly and now look encrypted",
                  logging::Path{folder});
@@ -208,14 +228,18 @@ std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const {
   return watch_ == nullptr ? std::vector<platform::UnwatchedFolder>() : watch_->unwatched();
 }
 
-void RansomwareShield::add_protected_dir(const std::filesystem::path& folder) {
+Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder,
+                                             const std::stop_token& stop) {
   const std::filesystem::path added = without_last_slash(folder);
-  if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return;
+  if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return {};
+  if (watch_ != nullptr) {
+    TRY(error::or_tell("Failed to watch " + added.native(), try_to_watch(*events_, added, stop)));
+    for (auto* activity : {&suspicions_->persons, &suspicions_->others})
+      activity->lock_anyway()->tracker.protect(as_told(added));
+    watch_->add(added);
+  }
   protected_dirs_.push_back(added);
-  if (watch_ == nullptr) return;
-  for (auto* activity : {&suspicions_->persons, &suspicions_->others})
-    activity->lock_anyway()->tracker.protect(as_told(added));
-  watch_->add(added);
+  return {};
 }
 
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {

@@ -35,8 +35,9 @@ class RansomwareShield : public Monitor {
   bool is_running() const override { return watch_ != nullptr && thread_.is_running(); }
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
-  /// Until the program ends. A folder that is listed already stays listed once.
-  void add_protected_dir(const std::filesystem::path& folder);
+  /// Until the program ends. A folder that is listed already stays listed once, and one that isn't there is
+  /// watched once it is. Fails while the shield runs and can't watch it; to know that may take two seconds.
+  Result<> add_protected_dir(const std::filesystem::path& folder, const std::stop_token& stop);
   void remove_protected_dir(const std::filesystem::path& folder);
   const std::vector<std::filesystem::path>& protected_dirs() const { return protected_dirs_; }
 

@@ -73,9 +73,7 @@ Result<Drives> UsbGuard::get_mounted_drives() { return platform::mounts_in(platf
 
 Coverage UsbGuard::coverage(db::Database&) const {
   return {.watches = {"USB sticks and USB hard disks, when they are plugged in"},
-          .how =
-              "Scans each new USB drive up to 6 folders deep and quarantines known threats. On a USB hard "
-              "disk, only the kinds of file that can run are read."};
+          .how = "Scans each new USB drive up to 6 folders deep and quarantines known threats."};
 }
 
 Result<> UsbGuard::start(scans::Services services) {

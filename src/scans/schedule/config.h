@@ -20,7 +20,7 @@ struct ScheduleConfig {
   /// For "weekly" alone: 0 is Sunday; Monday when it isn't set.
   std::optional<uint8_t> day_of_week = 1;
 
-  static constexpr bool only_objects = true;
+  static constexpr const char* only_objects = "struct ScheduleConfig";
   static constexpr auto fields = record::fields(record::field("enabled", &ScheduleConfig::enabled),
                                                 record::field("scan_type", &ScheduleConfig::scan_type),
                                                 record::field("frequency", &ScheduleConfig::frequency),
@@ -38,6 +38,7 @@ struct ScheduleView {
   /// A run is due and was not made yet.
   bool owed = false;
 
+  static constexpr const char* only_objects = "struct ScheduleView";
   static constexpr auto fields = record::fields(
       record::flattened(&ScheduleView::config), record::or_default("saved", &ScheduleView::saved),
       record::field("next_run", &ScheduleView::next_run), record::or_default("owed", &ScheduleView::owed));

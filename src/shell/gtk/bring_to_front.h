@@ -4,6 +4,9 @@
 
 namespace shell {
 
+/// Has GTK show the program where its windows can come to the front. Only before GTK starts.
+void choose_window_system();
+
 /// Shows a window before all others and gives it the keyboard, also when the person clicked somewhere else
 /// last, such as on the tray. Only on the main thread.
 void bring_to_front(GtkWindow* window);

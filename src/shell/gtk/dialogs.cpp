@@ -11,8 +11,12 @@ using Respond = std::function<void(GtkDialog* dialog, bool accepted)>;
 
 /// Shows the dialog in front of everything and gives its one answer; closing it means no.
 void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
-  if (gtk_widget_get_visible(GTK_WIDGET(parent))) gtk_window_set_transient_for(GTK_WINDOW(dialog), parent);
-  else gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);
+  if (gtk_widget_get_visible(GTK_WIDGET(parent))) {
+    bring_to_front(parent);  // with a minimised window, nobody would see its dialog
+    gtk_window_set_transient_for(GTK_WINDOW(dialog), parent);
+  } else {
+    gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);
+  }
   const auto answered = [](GtkDialog* dialog, int response, gpointer respond) {
     (*static_cast<Respond*>(respond))(dialog, response == GTK_RESPONSE_ACCEPT);
     gtk_widget_destroy(GTK_WIDGET(dialog));

@@ -8,6 +8,7 @@
 #include "base/panic.h"
 #include "shell/app.h"
 #include "shell/gtk/bridge.h"
+#include "shell/gtk/bring_to_front.h"
 #include "shell/gtk/colour_scheme.h"
 #include "shell/gtk/dialogs.h"
 #include "shell/gtk/main_thread.h"
@@ -105,6 +106,7 @@ gboolean end_in_order(gpointer app) {
 int GtkDesktop::run(App& app) {
   app_ = &app;
   session_bus::settle();
+  choose_window_system();
   if (!gtk_init_check(nullptr, nullptr))
     panic("an error occurred while running the application: there is no screen for its window");
   open_screen();

@@ -9,8 +9,7 @@ namespace shell {
 
 namespace {
 
-/// The circles' colour is half transparent, so that it is the pages' --line-strong on their dark and their
-/// light ground.
+/// The window buttons' colour can be told from the pages' dark ground and from their light one.
 constexpr const char* kStyle = R"css(
 /* Where the desktop draws no shadows, GTK gives the window a frame to resize it by. */
 #main-window.solid-csd decoration {
@@ -45,8 +44,7 @@ constexpr const char* kStyle = R"css(
   min-width: 12px;
   min-height: 12px;
   border-radius: 6px;
-  background: rgba(117, 135, 172, 0.335);
-  color: transparent;
+  color: rgb(117, 135, 172);
   -gtk-icon-shadow: none;
 }
 

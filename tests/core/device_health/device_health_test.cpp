@@ -228,6 +228,9 @@ TEST(HeldCheck, IsGivenAgainWhileItIsRecent) {
     EXPECT_EQ(counted.checks, each.checks) << (counted.now.load() - 100h).count();
     EXPECT_EQ(health.network.verdict.summary, std::to_string(each.networks));
   }
+  held.forget();
+  held.health_now(false, {});
+  EXPECT_EQ(counted.checks, 4);
 }
 
 TEST(HeldCheck, TwoClicksRunOneCheck) {

@@ -8,12 +8,14 @@
 #include "private_store.h"
 #include "random_bytes.h"
 #include "soon.h"
+#include "without_privileges.h"
 #include "zip_fixture.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using monitors::RansomwareShield;
+using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -115,6 +117,29 @@ TEST_F(RansomwareShieldTest, EverydayWorkRaisesNone) {
   run("for i in 1 2 3 4; do cp project/data$i.txt project/settings$i.yml.enc; done");
   run("cd cloned && for i in $(seq 30); do g++ -c f$i.cpp & done; wait; ar rc all.a *.o && rm *.o");
   EXPECT_THAT(alerts_in_the_end(), IsEmpty());
+}
+
+TEST_F(RansomwareShieldTest, AFolderThatCantBeWatchedIsNotListed) {
+  const WithoutPrivileges as_anybody;
+  Tasks tasks;
+  RansomwareShield shield(tasks, platform::FileEvents::make(tasks, {}), {});
+  ASSERT_TRUE(shield.start(store_).ok());
+  const auto closed = folder_.path() / "closed", missing = folder_.path() / "missing";
+  std::filesystem::create_directory(closed);
+  std::filesystem::permissions(closed, std::filesystem::perms::none);
+  const auto add = [&](const std::filesystem::path& folder) {
+    const Result<> added = shield.add_protected_dir(folder, {});
+    return added.ok() ? "" : added.error().for_person();
+  };
+  EXPECT_EQ(add(closed), "Failed to watch " + closed.native() + ": Permission denied (os error 13)");
+  EXPECT_EQ(add(missing), "");
+  EXPECT_EQ(add(documents_), "");
+  EXPECT_THAT(shield.protected_dirs(), ElementsAre(missing, documents_));
+
+  shield.stop();
+  EXPECT_EQ(add(closed), "") << "the next start tries it";
+  std::filesystem::remove(closed);
+  tasks.stop();
 }
 
 TEST_F(RansomwareShieldTest, IsRunningOnlyWhileItWatches) {

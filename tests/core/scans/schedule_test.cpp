@@ -238,7 +238,8 @@ TEST_F(Scheduler, AScanThatTheProgramsEndCutsOffIsStillOwed) {
 TEST_F(Schedule, IsReadFromAnObjectAlone) {
   const std::string object = record::write(ScheduleConfig());
   EXPECT_TRUE(record::read<ScheduleConfig>(object).ok());
-  EXPECT_FALSE(record::read<ScheduleConfig>(R"([true,"quick","weekly","12:00",1])").ok());
+  EXPECT_EQ(record::read<ScheduleConfig>(R"([true,"quick","weekly","12:00",1])").error().message,
+            "expected struct ScheduleConfig, found a list");
 }
 
 }  // namespace

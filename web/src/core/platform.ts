@@ -8,3 +8,6 @@ const assumed: PlatformInfo = { os: "windows", arch: "x86_64" };
 export const platform = createStore(assumed, ({ set }) => ({
   ask: () => invoke("platform_info").then(set, () => {}),
 }));
+
+/** Whether this is the Windows edition: what only that one can do isn't offered elsewhere. */
+export const onWindows = () => platform.get().os === "windows";

@@ -38,6 +38,18 @@ export function readDate(text: string, zone: Zone = "local"): Date {
   return new Date(parts ? `${parts[1]}T${parts[2] ?? "00:00"}${zone === "utc" ? "Z" : ""}` : text);
 }
 
+/** The time of day that a person typed, "8:30 pm" or "20:30", as "20:30". Null for anything else. */
+export function readTime(text: string): string | null {
+  const parts = /^(\d+)(?:\s*:\s*(\d+))?\s*(?:([ap])\.?m\.?)?$/i.exec(text.trim());
+  if (!parts) return null;
+  const [, hour, minute, half] = parts;
+  const [hours, minutes] = [Number(hour), Number(minute ?? 0)];
+  const isTime = half ? hours >= 1 && hours <= 12 : minute !== undefined && hours < 24;
+  if (!isTime || minutes > 59) return null;
+  const afterNoon = half?.toLowerCase() === "p" ? 12 : 0;
+  return `${twoDigits(half ? (hours % 12) + afterNoon : hours)}:${twoDigits(minutes)}`;
+}
+
 function day(date: Date): string {
   return `${twoDigits(date.getDate())}-${MONTHS[date.getMonth()]}-${date.getFullYear()}`;
 }

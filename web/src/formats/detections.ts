@@ -3,8 +3,10 @@ import { scanName } from "./scans";
 
 const OUTCOMES: Record<string, string> = {
   quarantined: "Quarantined",
+  deleted: "Deleted",
   restored: "Restored",
   allowed: "Marked safe",
+  excluded: "Its folder is excluded",
   cleared: "Found clean",
   blocked_by_windows: "Blocked by Windows",
 };

@@ -7,6 +7,7 @@ import type {
   ListedFile,
   SearchCounts,
 } from "../core/features/cleanup";
+import { onWindows } from "../core/platform";
 import { counted, showCount, showSize } from "./numbers";
 import { showName } from "./paths";
 
@@ -49,7 +50,7 @@ export function tellDuplicates({ groups, looked_at }: Duplicates) {
     found:
       groups.length === 0
         ? "No duplicates found."
-        : `${have} copies: moving every copy but one frees ${showSize(frees)}.`,
+        : `${have} copies: ${onWindows() ? "moving" : "removing"} every copy but one frees ${showSize(frees)}.`,
     lookedAt: `Looked at ${counted(looked_at, "file")}.`,
   };
 }
@@ -69,7 +70,9 @@ export function tellLeftOut(found: SearchCounts & Partial<Duplicates>): string[]
   if (left_out > 0)
     notes.push(`${counted(left_out, "link or cloud file was", "links and cloud files were")} left out.`);
   if (cut)
-    notes.push("More files than one search compares: choose a smaller folder to look through the rest.");
+    notes.push(
+      `More files than one search compares: ${onWindows() ? "choose a smaller folder to look through the rest" : "the rest was not looked at"}.`,
+    );
   if (more_groups > 0)
     notes.push(`${showCount(more_groups)} more groups of copies, freeing less, are not listed.`);
   return notes;

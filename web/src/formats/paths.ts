@@ -15,6 +15,11 @@ export function folderOf(path: string): string {
   return path.slice(0, nameAt <= 1 ? nameAt : nameAt - 1);
 }
 
+/** Whether a path is that folder or lies in it, as the core compares them: each letter's case counts. */
+export function liesIn(path: string, folder: string): boolean {
+  return `${path}/`.startsWith(folder.endsWith("/") ? folder : `${folder}/`);
+}
+
 /** What tells a found file from the others: its path, as another scan gives it a new id. Where the path has a "�", which
  * the core writes for whatever in a name is no text, it may stand for several files; then it is the id. */
 export function fileKey({ id, path }: { id: string; path: string }): string {

@@ -24,12 +24,13 @@ export function showExtent({
   return `${counted(files_scanned, "file")} in ${showDuration(duration)}`;
 }
 
-/** What came of a scan: "No threats", "2 threats", or why it has no end. */
+/** What came of a scan: "No threats", "2 threats", "Nothing was checked", or why it has no end. */
 export function showOutcome(scan: ScanHistoryEntry): string {
   if (scan.status === "checking") return "Checking…";
   if (scan.threats_found > 0) return counted(scan.threats_found, "threat");
   if (scan.status === "stopped") return "Stopped";
   if (scan.status === "drive_removed") return "Drive removed";
+  if (scan.files_scanned === 0) return "Nothing was checked";
   return scan.not_checked > 0 ? `No threats, ${showCount(scan.not_checked)} not read` : "No threats";
 }
 

@@ -104,8 +104,18 @@ function words(name: string) {
   return name.split(/\s+/).filter((word) => word !== "");
 }
 
-/** What came of a sign-in. It stays: people may still be in their browser. */
+/** What came of a sign-in. It stays: people may still be in their browser. Escape closes it before it does anything
+ * else, such as stopping a scan. */
 function Told({ close, children }: { close(): void; children: ReactNode }) {
+  useEffect(() => {
+    function press(event: KeyboardEvent) {
+      if (event.key !== "Escape") return;
+      event.stopPropagation();
+      close();
+    }
+    document.addEventListener("keydown", press);
+    return () => document.removeEventListener("keydown", press);
+  }, [close]);
   return (
     <span className="menu told">
       {children}

@@ -1,8 +1,10 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { invoke, listen } from "../core/call";
-import { goTo, usePath } from "../core/router";
+import { onWindows, platform } from "../core/platform";
+import { BackLink, goTo, usePath } from "../core/router";
 import { useStore } from "../core/store";
 import { whileVisible } from "../core/whileVisible";
+import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
 import { fleet } from "../stores/fleet";
 import { protection } from "../stores/protection";
@@ -13,6 +15,7 @@ import { CutoffBanner } from "./CutoffBanner";
 import { ErrorScreen } from "./ErrorScreen";
 import { InvitationDialog } from "./InvitationDialog";
 import { keepKeyboardPlace } from "./keyboardPlace";
+import { isInSidebar } from "./navigation";
 import { CurrentPage } from "./pages";
 import { Sidebar } from "./Sidebar";
 import { TitleBar } from "./TitleBar";
@@ -55,6 +58,12 @@ export function Layout() {
       <div className="body">
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>
+          {!onWindows() && !isInSidebar(path, platform.get().os) && (
+            <BackLink className="back">
+              <Icon name="left" />
+              Back
+            </BackLink>
+          )}
           <ErrorScreen>
             <CurrentPage path={path} />
           </ErrorScreen>
@@ -71,7 +80,8 @@ function useFocusOn(path: string) {
   const main = useRef<HTMLElement>(null);
   const shown = useRef(path);
   useLayoutEffect(() => {
-    if (shown.current !== path) main.current!.focus();
+    // A page may have it begin further on.
+    if (shown.current !== path && !main.current!.contains(document.activeElement)) main.current!.focus();
     shown.current = path;
   }, [path]);
   return main;

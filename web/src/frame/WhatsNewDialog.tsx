@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
+import { cloudService } from "../core/cloudService";
 import { goTo } from "../core/router";
 import { useStore } from "../core/store";
+import { Dialog } from "../parts/Dialog";
 import { ErrorText } from "../parts/ErrorText";
 import { LongDialog } from "../parts/LongDialog";
 import { ReleaseNotes } from "../parts/ReleaseNotes";
@@ -15,7 +17,8 @@ export function WhatsNewDialog() {
 
   const from = status?.whats_new_from ?? null;
   const isDue = from !== null && from !== closedFor;
-  const mustAsk = isDue && !status?.whats_new_notes && releases === null;
+  const hasNotes = cloudService.get().exists;
+  const mustAsk = isDue && hasNotes && !status?.whats_new_notes && releases === null;
   useEffect(() => {
     if (mustAsk) void updates.fetchReleases();
   }, [mustAsk]);
@@ -26,10 +29,22 @@ export function WhatsNewDialog() {
     void updates.dismissWhatsNew();
   };
   const version = status.current_version;
+  const title = `Updated to version ${version}`;
+  const gotIt = (
+    <button className="button primary" data-first onClick={close}>
+      Got it
+    </button>
+  );
+  if (!hasNotes)
+    return (
+      <Dialog title={title} about={<p>from {from}</p>} onDismiss={close}>
+        <div className="actions">{gotIt}</div>
+      </Dialog>
+    );
   const notes = status.whats_new_notes ?? releases?.find((release) => release.version === version)?.notes;
   return (
     <LongDialog
-      title={`Updated to version ${version}`}
+      title={title}
       about={`from ${from}`}
       onDismiss={close}
       below={
@@ -43,9 +58,7 @@ export function WhatsNewDialog() {
           >
             All releases
           </button>
-          <button className="button primary" data-first onClick={close}>
-            Got it
-          </button>
+          {gotIt}
         </div>
       }
     >

@@ -29,6 +29,11 @@ export function destinations(os: PlatformInfo["os"]): Destination[] {
   return DESTINATIONS.filter((each) => !each.windowsOnly || os === "windows");
 }
 
+/** Whether the sidebar leads to a page. */
+export function isInSidebar(path: string, os: PlatformInfo["os"]): boolean {
+  return path === "/whats-new" || destinations(os).some((each) => each.path === path);
+}
+
 /** The pages that Ctrl+1, Ctrl+2 and so on open. */
 export const NUMBERED_PAGES = [
   "/",

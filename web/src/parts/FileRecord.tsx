@@ -12,6 +12,8 @@ interface Props {
   aside: string;
   path: string;
   threat: string;
+  /** What was seen in it, for those who have to decide about it. */
+  seen?: string;
   /** Whether the file still is in its folder, or came from there. */
   place?: "in" | "from";
   /** Why something could not be done with it. */
@@ -29,13 +31,14 @@ export function FileRecord({
   aside,
   path,
   threat,
+  seen,
   place = "in",
   error,
   children,
 }: Props) {
   const folder = folderOf(path);
   return (
-    <div className="record">
+    <div className={seen ? "record seen" : "record"}>
       <div>
         <span className={`severity ${(waits && TONES[severity.toLowerCase()]) || ""}`}>
           {severity.charAt(0).toUpperCase() + severity.slice(1)}
@@ -44,19 +47,17 @@ export function FileRecord({
       </div>
       <div>
         <FilePath name>{nameOf(path)}</FilePath>
-        {error ? (
-          <ErrorText>{error}</ErrorText>
-        ) : (
-          <div className="detail">
-            <span>{folder ? `${threat} ${place}` : threat}</span>
-            {folder && (
-              <div className="place">
-                <FilePath>{folder}</FilePath>
-                <CopyPath path={path} />
-              </div>
-            )}
-          </div>
-        )}
+        {seen && <p>{seen}</p>}
+        <div className="detail">
+          <span>{folder ? `${threat} ${place}` : threat}</span>
+          {folder && (
+            <div className="place">
+              <FilePath>{folder}</FilePath>
+              <CopyPath path={path} />
+            </div>
+          )}
+        </div>
+        <ErrorText>{error ?? null}</ErrorText>
       </div>
       <div className="actions">{children}</div>
     </div>

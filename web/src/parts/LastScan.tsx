@@ -14,6 +14,7 @@ function tell(scans: ScanHistoryEntry[]): string {
   const last = lastScan(scans);
   const due = fullScanIsDue(scans) ? " A Full Scan is due." : "";
   if (!last) return `No scan has come to its end yet.${due}`;
+  if (last.files_scanned === 0) return `The last scan, ${showAge(last.started_at)}, checked nothing.${due}`;
   const none = last.not_checked > 0 ? "no threats in the files it could read" : "no threats";
   const found = last.threats_found > 0 ? counted(last.threats_found, "threat") : none;
   return `The last scan, ${showAge(last.started_at)}, found ${found}.${due}`;

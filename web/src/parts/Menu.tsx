@@ -14,7 +14,7 @@ interface Props {
   choices: { label: string; choose(): unknown }[];
 }
 
-/** A button with further choices. */
+/** A button with further choices. Without any it isn't there. */
 export function Menu({ of, children, className = "button small more", about, disabled, choices }: Props) {
   const [open, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
@@ -41,6 +41,7 @@ export function Menu({ of, children, className = "button small more", about, dis
     event.preventDefault();
   }
 
+  if (choices.length === 0) return null;
   return (
     <span
       className="opener"

@@ -3,6 +3,7 @@ import { useStore } from "../core/store";
 import { showDate } from "../formats/dates";
 import { showSize } from "../formats/numbers";
 import { folderOf, nameOf, showName } from "../formats/paths";
+import { tellSeen } from "../formats/threats";
 import { confirmation } from "../stores/confirmation";
 import { quarantine } from "../stores/quarantine";
 import { FileRecord } from "./FileRecord";
@@ -13,23 +14,25 @@ import { useFolder } from "./useOpening";
 export function QuarantinedFile({ item }: { item: QuarantineItem }) {
   const error = useStore(quarantine, (state) => (state.errorId === item.id ? state.error : null));
   const folder = useFolder("quarantine", item.id);
+  const name = showName(item.file_name);
   return (
     <FileRecord
       severity={item.severity}
       aside={showDate(item.quarantined_at)}
       path={item.original_path}
       threat={item.threat_name}
+      seen={tellSeen(item.threat_name)}
       place="from"
       error={error ?? folder.error}
     >
       <small className="quiet">{showSize(item.size)}</small>
-      <button className="button small" onClick={() => restore(item)}>
+      <button className="button small" aria-label={`Restore ${name}`} onClick={() => restore(item)}>
         Restore
       </button>
-      <button className="button small" onClick={() => remove(item)}>
+      <button className="button small" aria-label={`Delete ${name}`} onClick={() => remove(item)}>
         Delete
       </button>
-      <Menu of={nameOf(item.original_path)} choices={[{ label: "Open folder", choose: folder.open }]} />
+      <Menu of={nameOf(item.original_path)} choices={folder.choices} />
     </FileRecord>
   );
 }

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Detection } from "../core/features/findings";
 import { showDate } from "../formats/dates";
+import { nameOf, showName } from "../formats/paths";
 import type { DetectionHistory } from "../stores/detections";
 import { FileRecord } from "./FileRecord";
 import { firstClick } from "./firstClick";
@@ -22,7 +23,12 @@ export function ReviewRecord({ detection, history }: { detection: Detection; his
       threat={detection.name}
       place={detection.review === "check" ? "from" : "in"}
     >
-      <button className="button small" disabled={marking} onClick={firstClick(mark)}>
+      <button
+        className="button small"
+        aria-label={`Mark reviewed: ${showName(nameOf(detection.path))}`}
+        disabled={marking}
+        onClick={firstClick(mark)}
+      >
         Mark reviewed
       </button>
     </FileRecord>

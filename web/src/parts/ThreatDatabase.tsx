@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
+import { cloudService } from "../core/cloudService";
 import { useStore } from "../core/store";
-import { showFeedAge, showKnownThreats } from "../formats/threatDatabase";
+import { NO_KNOWN_THREATS, showFeedAge, showKnownThreats } from "../formats/threatDatabase";
 import { protection } from "../stores/protection";
 import { ErrorText } from "./ErrorText";
 
@@ -14,7 +15,15 @@ interface Props {
 /** How much the cloud service's threat database knows. Nothing before the core has said it. */
 export function ThreatDatabase({ error = null, children }: Props) {
   const state = useStore(protection, (all) => all);
+  const exists = useStore(cloudService, (service) => service.exists);
   if (!state.loaded) return null;
+  if (!exists)
+    return (
+      <section className="section">
+        <h2>Threat Database</h2>
+        <p>{NO_KNOWN_THREATS}</p>
+      </section>
+    );
   const known = showKnownThreats(state);
   const age = showFeedAge(state);
   const feeds = age

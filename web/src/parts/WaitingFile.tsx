@@ -1,7 +1,9 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from "react";
 import type { Detection } from "../core/features/findings";
-import { nameOf } from "../formats/paths";
+import { folderOf, nameOf, showName } from "../formats/paths";
+import { tellSeen } from "../formats/threats";
 import { decideAgain, type Decision, type Outcome } from "../stores/decideAgain";
+import { mayExclude } from "../stores/exclusions";
 import { FileRecord } from "./FileRecord";
 import { Menu } from "./Menu";
 import { useFolder } from "./useOpening";
@@ -20,6 +22,7 @@ export function WaitingFile({ detection, fate, settled }: Props) {
   const [checking, setChecking] = useState(false);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const folder = useFolder("detection", id);
+  const file = showName(nameOf(path));
   const told = outcome?.done ? outcome.text : checking ? undefined : fate;
 
   // The pressed button has gone, or was disabled: the keyboard goes on where it was.
@@ -30,6 +33,7 @@ export function WaitingFile({ detection, fate, settled }: Props) {
 
   const decide = (decision: Decision) => async () => {
     setChecking(true);
+    setOutcome(null);
     const result = await decideAgain(detection, decision);
     setOutcome(result);
     setChecking(false);
@@ -43,6 +47,7 @@ export function WaitingFile({ detection, fate, settled }: Props) {
       aside={threat_type}
       path={path}
       threat={name}
+      seen={tellSeen(name)}
       error={outcome?.done === false ? outcome.text : folder.error}
     >
       {told !== undefined ? (
@@ -54,20 +59,29 @@ export function WaitingFile({ detection, fate, settled }: Props) {
           <button
             ref={place as RefObject<HTMLButtonElement>}
             className="button small"
+            aria-label={checking ? undefined : `Quarantine ${file}`}
             disabled={checking}
             onClick={decide("quarantine")}
           >
             {checking ? "Checking…" : "Quarantine"}
           </button>
-          <button className="button small" disabled={checking} onClick={decide("trust")}>
+          <button
+            className="button small"
+            aria-label={`Not a threat: ${file}`}
+            disabled={checking}
+            onClick={decide("trust")}
+          >
             Not a threat
           </button>
           <Menu
             of={nameOf(path)}
             disabled={checking}
             choices={[
-              { label: "Exclude its folder", choose: decide("exclude") },
-              { label: "Open folder", choose: folder.open },
+              {
+                label: "Exclude its folder",
+                choose: async () => (await mayExclude(folderOf(path))) && decide("exclude")(),
+              },
+              ...folder.choices,
             ]}
           />
         </>

@@ -51,11 +51,14 @@ async function carryOut(id: string, decision: Decision): Promise<Outcome> {
 }
 
 /** What became of a file about which the check left nothing to decide. */
-async function tellMissing({ threats, quarantined_ids }: ScanProgress, file: Waiting): Promise<Outcome> {
+async function tellMissing(checked: ScanProgress, file: Waiting): Promise<Outcome> {
+  const { threats, quarantined_ids, cloud_unchecked = 0, not_checked = 0 } = checked;
   const found = foundOf(file, threats);
   if (found && quarantined_ids.includes(found.id)) return done("Quarantined: it is now known to be harmful.");
   if (found) return failed("It is still flagged. What belongs to the system stays in its place.");
   const waits = foundFiles.get().value?.some((each) => each.id === file.id && each.state === "needs_action");
+  if (waits && cloud_unchecked > 0 && not_checked === 0)
+    return failed("Nothing was found in it, but the threat database did not answer. So it still waits.");
   if (waits) return failed("It could not be checked again, so it still waits.");
   return done("Checked again: not flagged any more. It is clean now, or it has gone.");
 }

@@ -1,9 +1,10 @@
 import { invoke } from "../core/call";
 import { createAnswer } from "./answer";
+import { withFates } from "./fates";
 import { protection } from "./protection";
 
 function history(limit: number) {
-  const answer = createAnswer(() => invoke("get_detection_history", { limit }));
+  const answer = createAnswer(async () => withFates(await invoke("get_detection_history", { limit })));
   return Object.assign(answer, {
     /** Marks detections as looked at, one after the other. */
     async markReviewed(ids: string[]) {

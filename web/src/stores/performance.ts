@@ -19,9 +19,7 @@ export const checks = {
   backup: createCheck(() => invoke("get_backup_status")),
 };
 /** Their sections have words of their own for a failure. */
-export const installedPrograms = createCheck(async () => ({
-  programs: await invoke("list_installed_programs").catch(() => null),
-}));
+export const installedPrograms = createCheck(() => invoke("list_installed_programs").catch(() => []));
 export const driverUpdates = createCheck(() =>
   invoke("check_driver_updates").catch(() => ({ status: "error" as const, updates: [] })),
 );

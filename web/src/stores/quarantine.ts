@@ -29,6 +29,7 @@ const initial: QuarantineState = {
 /** The files that are held in quarantine. */
 export const quarantine = createStore(initial, ({ get, set }) => {
   const changes = new Changes();
+  const toRestore = new Set<string>();
 
   async function fetch() {
     set({ isLoading: !get().loaded });
@@ -58,8 +59,14 @@ export const quarantine = createStore(initial, ({ get, set }) => {
 
   return {
     fetch,
-    remove: (itemId: string) => letGo(itemId, () => invoke("delete_quarantine_item", { itemId })),
+    /** Whether people had it restored: on its way back a file is in no list, and not deleted. */
+    isToRestore: (id: string) => toRestore.has(id),
+    remove(itemId: string) {
+      toRestore.delete(itemId);
+      return letGo(itemId, () => invoke("delete_quarantine_item", { itemId }));
+    },
     async restore(itemId: string) {
+      toRestore.add(itemId);
       await letGo(itemId, () => invoke("restore_quarantine_item", { itemId }));
       await protection.fetch();
     },

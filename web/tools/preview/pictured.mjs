@@ -54,8 +54,10 @@ export const PICTURES = [
     "/?status=threats&fail=get_protection_status,get_scan_history,get_detection_history,get_app_stats",
   ],
   ["dashboard-scanning", "/?scan=running"],
+  ["dashboard-no-cloud", "/?cloud=none&offline&excluded"],
   ["protection", "/protection"],
   ["protection-end", "/protection?integrity=watched", scrollDown],
+  ["protection-no-cloud", "/protection?cloud=none&offline&excluded"],
   ["protection-partial", "/protection?status=partial"],
   ["protection-broken", "/protection?status=at-risk&broken&blocked"],
   [
@@ -100,7 +102,7 @@ export const PICTURES = [
   ["protection-backups-protected", "/protection?backups=protected", show("backups")],
   ["protection-unread", "/protection?fail=get_module_coverage"],
   ["health", "/health"],
-  ["health-end", "/health", scrollDown],
+  ["health-unread", "/health", `document.querySelector(".section + .more").open = true`],
   ["health-readings", "/health?os=windows&readings"],
   [
     "health-readings-middle",
@@ -129,6 +131,7 @@ export const PICTURES = [
   ["settings-unread", "/settings?fail=get_settings"],
   ["settings-carried-over", "/settings?carried&list=empty&fail=set_scan_schedule", scrollDown],
   ["settings-end", "/settings", scrollDown],
+  ["settings-exclude", "/settings", press("Exclude a folder")],
   ["settings-password-off", "/settings?lock=off", scrollDown],
   ["settings-password-on", "/settings?lock=on", scrollDown],
   ["settings-password-company", "/settings?lock=managed", scrollDown],
@@ -217,6 +220,7 @@ export const PICTURES = [
   ],
   ["scan-settled", "/scan?scan=settled"],
   ["scan-clean", "/scan?scan=clean"],
+  ["scan-clean-no-cloud", "/scan?scan=clean&cloud=none"],
   ["scan-not-checked", "/scan?scan=unread"],
   ["scan-stopped", "/scan?scan=stopped"],
   ["scan-nothing", "/scan?scan=nothing"],
@@ -225,7 +229,7 @@ export const PICTURES = [
   ["files-found-copies", "/performance", `${findFiles}; setTimeout(() => ${show("duplicates")}, 200)`],
   [
     "files-not-moved",
-    "/performance",
+    "/performance?os=windows",
     `${findFiles}; setTimeout(() => document.querySelector("#large .tick").click(), 100);
      setTimeout(() => { ${press("Move 1 to the Recycle Bin (41.2 GB)")} }, 200);
      setTimeout(() => ${agree}, 300)`,
@@ -238,6 +242,7 @@ export const PICTURES = [
   ["quarantine-delete", "/quarantine", press("Delete")],
   ["threat-waiting", "/threat/threat-0?status=threats"],
   ["threat-quarantined", "/threat/threat-4"],
+  ["threat-settled", "/threat/threat-6"],
   ["threat-unknown", "/threat/other"],
   ["firewall", "/firewall"],
   ["firewall-off", "/firewall?firewall=off&fail=open_mac_settings", press("Open System Settings")],
@@ -283,7 +288,9 @@ export const PICTURES = [
   ["whats-new-unread", "/whats-new?update=error&fail=get_release_notes"],
   ["whats-new-loading", "/whats-new?update=checking&silent=get_release_notes"],
   ["whats-new-none", "/whats-new?list=empty"],
+  ["whats-new-no-cloud", "/whats-new?cloud=none"],
   ["whats-new-dialog", "/?updated=notes"],
+  ["whats-new-dialog-no-cloud", "/?updated&cloud=none"],
   ["whats-new-dialog-loading", "/?updated&silent=get_release_notes"],
   ["update-failed", "/settings?update=available&cut", scrollTo("App Updates")],
   ["update-downloading", "/settings?update=downloading", scrollTo("App Updates")],
@@ -377,7 +384,12 @@ export const PICTURES = [
     "document.querySelectorAll('.more summary')[0].click()",
   ],
   ["performance-fixed", "/performance?os=windows", press("Flush")],
-  ["performance-refused", "/performance", press("Set shortcut")],
+  [
+    "performance-for-windows",
+    "/performance",
+    `document.querySelector(".section + .more").open = true; ${scrollSoon}`,
+  ],
+  ["performance-refused", "/performance?os=windows", press("Set shortcut")],
   [
     "performance-cleaning",
     "/performance?junk=cleaning",

@@ -55,7 +55,9 @@ export interface FindingsCommands {
   exclude_reported_threat_folder(args: { threatId: string }): { exclusion: Exclusion; cleared: string[] };
   list_exclusions(): Exclusion[];
   /** Lets people choose a folder. Gives null when they chose none. */
-  add_excluded_folder(): Exclusion | null;
+  choose_folder_to_exclude(): string | null;
+  /** Takes only the folder that was chosen last. */
+  add_excluded_folder(args: { folder: string }): Exclusion | null;
   remove_exclusion(args: { id: string }): void;
   carried_over_exclusions(): Exclusion[];
   keep_carried_over_exclusions(): number;

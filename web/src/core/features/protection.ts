@@ -35,6 +35,13 @@ export interface ModuleCoverage {
   last_alert: string | null;
 }
 
+/** A folder that real-time protection watches. */
+export interface WatchedFolder {
+  folder: string;
+  /** Where its links lead: by this name files are found there, and excluded. */
+  place: string;
+}
+
 /** Whether the program's own files are as they were installed. */
 export interface IntegrityReport {
   checks: {
@@ -56,6 +63,7 @@ export interface ProtectionCommands {
   toggle_protection_module(args: { moduleId: string; enabled: boolean }): ProtectionStatus;
   toggle_real_time_protection(args: { enabled: boolean }): ProtectionStatus;
   get_module_coverage(): ModuleCoverage[];
+  get_watched_folders(): WatchedFolder[];
   /** Asks the cloud service about its threat database. Gives how many threats it knows, in words. */
   update_definitions(): string;
   verify_integrity(): IntegrityReport;

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { cloudService } from "../../core/cloudService";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { showList } from "../../formats/lists";
@@ -7,6 +8,7 @@ import { nameOf } from "../../formats/paths";
 import { showFeedAge, showKnownThreats } from "../../formats/threatDatabase";
 import { ErrorText } from "../../parts/ErrorText";
 import { Skeleton } from "../../parts/Skeleton";
+import { UncheckedFolders } from "../../parts/UncheckedFolders";
 import { useModuleCoverage } from "../../parts/useModuleCoverage";
 import { protection } from "../../stores/protection";
 
@@ -14,6 +16,7 @@ import { protection } from "../../stores/protection";
 export function Modules() {
   const state = useStore(protection, (all) => all);
   const coverage = useModuleCoverage().value;
+  const hasService = useStore(cloudService, ({ exists }) => exists);
   const { modules, blockedFolders, loaded, error, errorOf } = state;
   if (!loaded && error !== null) return null;
   const age = showFeedAge(state);
@@ -36,6 +39,7 @@ export function Modules() {
                 state={<span className={`status ${tone}`}>{word}</span>}
               >
                 {problem ? <ErrorText>{problem}</ErrorText> : showList(watches.map((each) => nameOf(each)))}
+                {module.id === "realtime" && <UncheckedFolders />}
               </Row>
             );
           })}
@@ -52,7 +56,9 @@ export function Modules() {
             </Row>
           )}
           <Row name="Threat Database" state={age && `Read ${age}`}>
-            {showKnownThreats(state) ?? "Not checked yet"}
+            {hasService
+              ? (showKnownThreats(state) ?? "Not checked yet")
+              : "None in this build, only built-in rules"}
           </Row>
         </ul>
       )}

@@ -38,7 +38,7 @@ export function OpenFindings() {
       {() => (
         <>
           <LongList
-            rowHeight={59}
+            rowHeight={95}
             items={shown.map((file) => ({ id: fileKey(file), file: byKey.get(fileKey(file)) ?? file }))}
             // It stays after the decision, to say what came of it. Found anew, it waits anew.
             row={({ id, file }) => {

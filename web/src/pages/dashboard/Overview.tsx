@@ -1,5 +1,7 @@
+import { cloudService } from "../../core/cloudService";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
+import { NO_KNOWN_THREATS } from "../../formats/threatDatabase";
 import { Dial } from "../../parts/Dial";
 import { LastScan } from "../../parts/LastScan";
 import { QuarantineAll } from "../../parts/QuarantineAll";
@@ -14,6 +16,7 @@ import { tellStatus } from "./sentences";
 /** How the computer stands, and what to do next. */
 export function Overview() {
   const state = useStore(protection, (all) => all);
+  const hasService = useStore(cloudService, ({ exists }) => exists);
   const { overallStatus } = state;
   const { label, tone } = STATUS[overallStatus];
   const score = overallStatus === "unknown" ? null : state.securityScore;
@@ -23,7 +26,7 @@ export function Overview() {
       <div>
         <h1>{title}</h1>
         <p>
-          {text} {overallStatus === "protected" && <LastScan />}
+          {text} {!hasService && NO_KNOWN_THREATS} {overallStatus === "protected" && <LastScan />}
         </p>
         <StatusError />
         <div className="actions">

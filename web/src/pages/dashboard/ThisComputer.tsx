@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { onWindows } from "../../core/platform";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
@@ -28,7 +29,7 @@ export function ThisComputer() {
           <dt>
             Disk, of {health.disk_total_gb} GB
             <small>
-              <Link className="link" to="/performance#disks">
+              <Link className="link" to={`/performance#${onWindows() ? "disks" : "large"}`}>
                 See what fills the disk
               </Link>
             </small>

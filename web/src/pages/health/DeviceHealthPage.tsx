@@ -2,20 +2,17 @@ import { useCallback, useEffect, useMemo, useState, type ReactNode } from "react
 import { errorText, invoke, listen } from "../../core/call";
 import type { DeviceHealth } from "../../core/features/deviceHealth";
 import type { HealthStatus } from "../../core/features/websiteCheck";
+import { onWindows } from "../../core/platform";
 import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { Dated } from "../../parts/Dated";
-import { ErrorLine } from "../../parts/ErrorText";
+import { ErrorLine, ErrorText } from "../../parts/ErrorText";
+import { Folded } from "../../parts/Folded";
 import { PageHead } from "../../parts/PageHead";
 import { useNamedSection } from "../../parts/useNamedSection";
-import { Working } from "../../parts/Working";
 import { createAnswer } from "../../stores/answer";
-import { BatterySection } from "./BatterySection";
-import { CameraSection } from "./CameraSection";
-import { DisksSection } from "./DisksSection";
+import { ComputerParts } from "./ComputerParts";
 import { KeyboardTest } from "./KeyboardTest";
-import { MemorySection } from "./MemorySection";
-import { NetworkSection } from "./NetworkSection";
 import { PluggedIn } from "./PluggedIn";
 import { WebsiteCheck } from "./WebsiteCheck";
 
@@ -47,42 +44,49 @@ export default function DeviceHealthPage() {
   }, [check, devices]);
 
   const isThere = health !== null || error !== null;
-  useNamedSection(isThere);
+  useNamedSection(isThere || !onWindows());
 
   const button = (
     <button className="button" disabled={checking} onClick={() => check(true)}>
       {checking ? "Checking…" : "Run health check"}
     </button>
   );
+  const about = (
+    <p className="fine">
+      What this computer reports about its battery, disks, memory, network and camera, and about what you plug
+      in. It only reads: nothing is changed or repaired, and a test runs only when you start it.
+    </p>
+  );
+  if (onWindows())
+    return (
+      <div className={isThere ? "page" : "page late"}>
+        <Standing health={health} error={error} button={button} />
+        <ComputerParts health={health} checking={checking} />
+        <Keyboard />
+        <WebsiteCheck />
+        <PluggedIn {...connected} />
+        {about}
+      </div>
+    );
   return (
-    <div className={isThere ? "page" : "page late"}>
-      <Standing health={health} error={error} button={button} />
-      {health ? (
-        <>
-          <BatterySection battery={health.battery} />
-          <DisksSection disks={health.disks} />
-          <MemorySection memory={health.memory} />
-          <NetworkSection network={health.network} />
-          {health.camera && <CameraSection camera={health.camera} />}
-        </>
-      ) : (
-        <section className="section nameless">
-          <div>
-            {checking ? (
-              <Working>Asking this computer. This takes up to 20 seconds.</Working>
-            ) : (
-              <p>No health check has run yet.</p>
-            )}
-          </div>
-        </section>
-      )}
-      <Keyboard />
+    <div className="page">
+      <header className="title">
+        <h1>Device Health</h1>
+      </header>
       <WebsiteCheck />
-      <PluggedIn {...connected} />
-      <p className="fine">
-        What this computer reports about its battery, disks, memory, network and camera, and about what you
-        plug in. It only reads: nothing is changed or repaired, and a test runs only when you start it.
-      </p>
+      <Keyboard />
+      <Folded summary="Battery, disks, memory, network, camera and what is plugged in: this edition doesn't read them">
+        <div className="setting">
+          <span>
+            {health && <CheckedAt health={health} />}
+            <ErrorText>{error && `The health check did not run: ${error}`}</ErrorText>
+          </span>
+          {button}
+        </div>
+        <ComputerParts health={health} checking={checking} />
+        <PluggedIn {...connected} />
+        {about}
+      </Folded>
     </div>
   );
 }
@@ -101,7 +105,7 @@ function Standing({ health, error, button }: StandingProps) {
     <PageHead name="Device Health" news={news} actions={button}>
       {health && (
         <p>
-          <Dated>{`Checked ${showDateAndTime(health.checked_at)}.`}</Dated>
+          <CheckedAt health={health} />
           {worst === "ok" && " Windows reports nothing wrong in any of these."}
           {worst === "not_available" &&
             " This computer did not say everything: what it did not say is marked Not available."}
@@ -110,6 +114,10 @@ function Standing({ health, error, button }: StandingProps) {
       {error && <ErrorLine>The health check did not run: {error}</ErrorLine>}
     </PageHead>
   );
+}
+
+function CheckedAt({ health }: { health: DeviceHealth }) {
+  return <Dated>{`Checked ${showDateAndTime(health.checked_at)}.`}</Dated>;
 }
 
 const WORST_FIRST: HealthStatus[] = ["failing", "warning", "not_available"];

@@ -1,5 +1,6 @@
 import { invoke } from "../../core/call";
 import type { HealthStatus, WebsitePlace, WebsiteVerdict } from "../../core/features/websiteCheck";
+import { onWindows } from "../../core/platform";
 import { Link } from "../../core/router";
 import { showDateAndTime } from "../../formats/dates";
 import { CopyButton } from "../../parts/CopyButton";
@@ -57,7 +58,7 @@ export function VerdictView({ verdict, at }: Props) {
         </>
       )}
       <div className="actions">
-        {place && (
+        {place && (place === "sign_in" || onWindows()) && (
           <button className="button small" onClick={() => places.open(place)}>
             {PLACES[place]}
           </button>

@@ -1,5 +1,6 @@
 import { invoke } from "../../core/call";
 import type { BackupStatusInfo } from "../../core/features/performance";
+import { onWindows } from "../../core/platform";
 import { isDate, showDate, showDateAndTime, showTime } from "../../formats/dates";
 import { counted, showCount, showSize } from "../../formats/numbers";
 import { ErrorText } from "../../parts/ErrorText";
@@ -10,7 +11,7 @@ import { CheckedSection } from "./CheckedSection";
 /** The earlier versions of people's files that are kept, and the system's own restore points. */
 export function Backups() {
   return (
-    <CheckedSection title="System Backup Status" check={checks.backup} rows={5}>
+    <CheckedSection title="System Backup Status" check={checks.backup} rows={onWindows() ? 5 : 3}>
       {(backups) => (
         <>
           <dl className="figures">
@@ -39,7 +40,7 @@ export function Backups() {
               " Not all of its folder could be counted (it took over 5 seconds, or part of it could not be read), so there " +
                 "may be more than this."}
           </p>
-          <RestorePoints of={backups} />
+          {onWindows() && <RestorePoints of={backups} />}
         </>
       )}
     </CheckedSection>

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { DiskUsage, FolderSize } from "../../core/features/cleanup";
+import { onWindows } from "../../core/platform";
 import { showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
@@ -51,6 +52,11 @@ export function Disks({ analyzed }: { analyzed(drive: string): void }) {
           {usage && !analyzing && (
             <>
               <h3>Top folders on {showName(usage.drive)}</h3>
+              {!onWindows() && (
+                <p className="aside">
+                  A size counts only the files directly in the folder, not those in the folders below it.
+                </p>
+              )}
               <ul>
                 {usage.top_folders.map((folder) => (
                   <Folder key={folder.path} of={folder} />
@@ -74,7 +80,7 @@ function Folder({ of: { path, name, size_bytes } }: { of: FolderSize }) {
       </span>
       <span className="actions">
         {showSize(size_bytes)}
-        <Menu of={name} choices={[{ label: "Open folder", choose: folder.open }]} />
+        <Menu of={name} choices={folder.choices} />
       </span>
     </li>
   );

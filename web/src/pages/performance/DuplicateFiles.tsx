@@ -1,17 +1,19 @@
 import { useId } from "react";
 import type { DuplicateGroup, ListedFile } from "../../core/features/cleanup";
+import { onWindows } from "../../core/platform";
 import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { freed, tellDuplicates } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
+import { CopyPath } from "../../parts/CopyButton";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
 import { duplicateFiles, keptCopy } from "../../stores/fileSearches";
-import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf } from "./SearchResult";
+import { askThenMove, FirstRows, MoveButton, SearchResult, sizeOf, tellNotLookedIn } from "./SearchResult";
 
 /** The search for files with the same content. */
 export function DuplicateFiles() {
@@ -27,10 +29,11 @@ export function DuplicateFiles() {
       <div>
         <p className="about">
           Files that are exactly the same: the same size, then the same SHA-256. Looked for in your Desktop,
-          Documents, Downloads, Pictures, Videos and Music, or in a folder you choose; files of 100 KB and
-          more. You choose the copy kept in each group; the others go to the Recycle Bin.
+          Documents, Downloads, Pictures, Videos and Music{onWindows() && ", or in a folder you choose"};
+          files of 100 KB and more.
+          {onWindows() && " You choose the copy kept in each group; the others go to the Recycle Bin."}
         </p>
-        <small className="aside">{NOT_LOOKED_IN}</small>
+        <small className="aside">{tellNotLookedIn()}</small>
         <div className="actions">
           <button
             className="button small"
@@ -39,13 +42,15 @@ export function DuplicateFiles() {
           >
             Find duplicates in your folders
           </button>
-          <button
-            className="button small"
-            disabled={running || moving}
-            onClick={() => duplicateFiles.find(true)}
-          >
-            Choose a folder…
-          </button>
+          {onWindows() && (
+            <button
+              className="button small"
+              disabled={running || moving}
+              onClick={() => duplicateFiles.find(true)}
+            >
+              Choose a folder…
+            </button>
+          )}
         </div>
         <SearchResult of={search} stop={duplicateFiles.stop} tell={tellDuplicates}>
           {({ groups }) => {
@@ -83,7 +88,7 @@ function Group({ of: group, kept, others, disabled }: GroupProps) {
   const name = useId();
   const copies = `Copies of ${showName(group.files[0]?.name || group.id)}`;
   return (
-    <div className="copies" role="radiogroup" aria-label={copies}>
+    <div className="copies" role={onWindows() ? "radiogroup" : "group"} aria-label={copies}>
       <div className="setting">
         <span>
           <strong>{copies}</strong>
@@ -92,14 +97,16 @@ function Group({ of: group, kept, others, disabled }: GroupProps) {
             to free
           </small>
         </span>
-        <button
-          className="button small"
-          disabled={disabled}
-          onClick={() => askThenMove(others, duplicateFiles.move)}
-        >
-          Move the other {others.length === 1 ? "copy" : `${showCount(others.length)} copies`} to the Recycle
-          Bin
-        </button>
+        {onWindows() && (
+          <button
+            className="button small"
+            disabled={disabled}
+            onClick={() => askThenMove(others, duplicateFiles.move)}
+          >
+            Move the other {others.length === 1 ? "copy" : `${showCount(others.length)} copies`} to the
+            Recycle Bin
+          </button>
+        )}
       </div>
       <FirstRows
         items={group.files}
@@ -124,6 +131,17 @@ interface CopyProps {
 
 function Copy({ of: file, group, name, stays, disabled }: CopyProps) {
   const folder = useFolder("duplicate_files", file.id);
+  const changed = file.modified && <time>{showDate(file.modified)}</time>;
+  if (!onWindows())
+    return (
+      <div className="setting">
+        <span>
+          <FilePath>{file.path}</FilePath>
+          {changed && <small>Last changed {changed}</small>}
+        </span>
+        <CopyPath path={file.path} />
+      </div>
+    );
   return (
     <label className="setting">
       <input
@@ -139,16 +157,11 @@ function Copy({ of: file, group, name, stays, disabled }: CopyProps) {
         <FilePath>{file.path}</FilePath>
         <small>
           {stays ? "Kept" : "Goes to the Recycle Bin"}
-          {file.modified && (
-            <>
-              {" · last changed "}
-              <time>{showDate(file.modified)}</time>
-            </>
-          )}
+          {changed && <> · last changed {changed}</>}
         </small>
         <ErrorText>{folder.error}</ErrorText>
       </span>
-      <Menu of={file.path} choices={[{ label: "Open folder", choose: folder.open }]} />
+      <Menu of={file.path} choices={folder.choices} />
     </label>
   );
 }

@@ -16,17 +16,17 @@ const FEW = 8;
 export function InstalledPrograms() {
   return (
     <CheckedSection title="Installed Programs" id="programs" check={installedPrograms} rows={3}>
-      {({ programs }) => (
+      {(programs) => (
         <>
           <div className="setting tall">
-            {programs ? (
+            {programs.length > 0 ? (
               <Told programs={programs} />
             ) : (
               <p>This computer did not list the installed programs. Try the refresh button.</p>
             )}
             <OpenInstalledApps>Open Installed apps</OpenInstalledApps>
           </div>
-          {programs && programs.length > 0 && <List programs={programs} />}
+          {programs.length > 0 && <List programs={programs} />}
         </>
       )}
     </CheckedSection>

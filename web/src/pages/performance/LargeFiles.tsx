@@ -1,16 +1,18 @@
 import type { ListedFile } from "../../core/features/cleanup";
+import { onWindows } from "../../core/platform";
 import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { tellLargeFiles } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ChoiceSetting } from "../../parts/ChoiceSetting";
+import { CopyPath } from "../../parts/CopyButton";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
 import { largeFiles } from "../../stores/fileSearches";
-import { askThenMove, FirstRows, MoveButton, NOT_LOOKED_IN, SearchResult, sizeOf } from "./SearchResult";
+import { askThenMove, FirstRows, MoveButton, SearchResult, sizeOf, tellNotLookedIn } from "./SearchResult";
 
 /** In megabytes. */
 const SIZES = { "50": "50 MB", "100": "100 MB", "500": "500 MB", "1024": "1 GB", "5120": "5 GB" };
@@ -32,7 +34,7 @@ export function LargeFiles({ drive }: { drive: string | null }) {
           change={(size) => largeFiles.set({ megabytes: Number(size) })}
           disabled={running}
         />
-        <small className="aside">{NOT_LOOKED_IN}</small>
+        <small className="aside">{tellNotLookedIn()}</small>
         <div className="actions">
           <button
             className="button small"
@@ -41,9 +43,15 @@ export function LargeFiles({ drive }: { drive: string | null }) {
           >
             Find on {drive === null ? "a drive" : showName(drive)}
           </button>
-          <button className="button small" disabled={running || moving} onClick={() => largeFiles.find(null)}>
-            Choose a folder…
-          </button>
+          {onWindows() && (
+            <button
+              className="button small"
+              disabled={running || moving}
+              onClick={() => largeFiles.find(null)}
+            >
+              Choose a folder…
+            </button>
+          )}
         </div>
         <SearchResult of={search} stop={largeFiles.stop} tell={tellLargeFiles}>
           {({ files }) => {
@@ -76,16 +84,8 @@ export function LargeFiles({ drive }: { drive: string | null }) {
 
 function Row({ of: file, chosen, disabled }: { of: ListedFile; chosen: boolean; disabled: boolean }) {
   const folder = useFolder("large_files", file.id);
-  return (
-    <label className="setting">
-      <input
-        type="checkbox"
-        className="tick"
-        aria-label={`Choose ${showName(file.name)}`}
-        checked={chosen}
-        disabled={disabled}
-        onChange={(event) => largeFiles.choose(file.id, event.target.checked)}
-      />
+  const told = (
+    <>
       <span>
         <strong>
           <FilePath>{file.name}</FilePath>
@@ -103,7 +103,27 @@ function Row({ of: file, chosen, disabled }: { of: ListedFile; chosen: boolean; 
           </small>
         )}
       </span>
-      <Menu of={file.name} choices={[{ label: "Open folder", choose: folder.open }]} />
+    </>
+  );
+  if (!onWindows())
+    return (
+      <div className="setting">
+        {told}
+        <CopyPath path={file.path} />
+      </div>
+    );
+  return (
+    <label className="setting">
+      <input
+        type="checkbox"
+        className="tick"
+        aria-label={`Choose ${showName(file.name)}`}
+        checked={chosen}
+        disabled={disabled}
+        onChange={(event) => largeFiles.choose(file.id, event.target.checked)}
+      />
+      {told}
+      <Menu of={file.name} choices={folder.choices} />
     </label>
   );
 }

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from "react";
+import { onWindows } from "../../core/platform";
 import { useStore } from "../../core/store";
+import { Folded } from "../../parts/Folded";
 import { steadyScroll } from "../../parts/steadyScroll";
 import { useNamedSection } from "../../parts/useNamedSection";
 import { checkInWaves, checks } from "../../stores/performance";
@@ -36,19 +38,39 @@ export default function PerformancePage() {
       </header>
       <Summary />
       <Slowness />
-      <QuickFixes />
+      {onWindows() && <QuickFixes />}
       <Junk />
       <StartupPrograms />
-      <InstalledPrograms />
+      {onWindows() && <InstalledPrograms />}
       <Disks analyzed={setAnalyzed} />
       <LargeFiles drive={analyzed ?? firstDrive} />
       <DuplicateFiles />
       <Browsers />
+      {onWindows() && <SystemLists />}
+      <Backups />
+      {!onWindows() && (
+        <Folded summary="Quick Fixes, Installed Programs, Windows Update, Driver Status and Registry Orphans are for Windows">
+          {() => (
+            <>
+              <QuickFixes />
+              <InstalledPrograms />
+              <SystemLists />
+            </>
+          )}
+        </Folded>
+      )}
+    </div>
+  );
+}
+
+/** What Windows itself keeps in order. */
+function SystemLists() {
+  return (
+    <>
       <WindowsUpdate />
       <Drivers />
       <RegistryOrphans />
-      <Backups />
-    </div>
+    </>
   );
 }
 

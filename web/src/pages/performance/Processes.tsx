@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import type { EndProcessOutcome, ProcessInfo } from "../../core/features/performance";
+import { onWindows } from "../../core/platform";
 import { showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { Icon } from "../../parts/Icon";
@@ -77,7 +78,7 @@ export function Processes({ list, figure, ended }: Props) {
                   </span>
                 )}
               </span>
-              {process.can_end ? (
+              {!onWindows() ? null : process.can_end ? (
                 <button className="button small" aria-label={`End ${name}`} onClick={() => setAsked(key)}>
                   End
                 </button>

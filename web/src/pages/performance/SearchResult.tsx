@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from "react";
 import type { ListedFile, SearchCounts } from "../../core/features/cleanup";
+import { onWindows } from "../../core/platform";
 import { tellLeftOut, tellProgress, type Moved } from "../../formats/fileSearches";
 import { showCount, showSize } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
@@ -11,9 +12,11 @@ import { Working } from "../../parts/Working";
 import { confirmation } from "../../stores/confirmation";
 import type { FileSearch } from "../../stores/fileSearches";
 
-export const NOT_LOOKED_IN =
-  "Windows, Program Files and Quelvane's own folders are not looked in, and nothing there is deleted. Links, and files " +
-  "OneDrive or another cloud service keeps, are left out: one removed here would be removed wherever it syncs.";
+export const tellNotLookedIn = () =>
+  onWindows()
+    ? "Windows, Program Files and Quelvane's own folders are not looked in, and nothing there is deleted. Links, and files " +
+      "OneDrive or another cloud service keeps, are left out: one removed here would be removed wherever it syncs."
+    : "Quelvane's own folders are not looked in, and links are left out.";
 
 const CAN_COME_BACK =
   "Files go to the Recycle Bin, where you can take them back. If one is too big for the Recycle Bin, this computer asks " +
@@ -24,6 +27,7 @@ interface Props<Found> {
   stop(): unknown;
   /** What was found, and how much was looked at. */
   tell(found: Found): { found: string; lookedAt: string };
+  /** The files, or null when there are none. */
   children(found: Found): ReactNode;
 }
 
@@ -33,6 +37,7 @@ export function SearchResult<Found extends SearchCounts>({ of, stop, tell, child
   const notice = useInSight<HTMLDivElement>(moved);
   const notes = found ? tellLeftOut(found) : [];
   const { text, percent } = tellProgress(progress);
+  const files = found && !running && children(found);
   return (
     <>
       {running && (
@@ -43,6 +48,9 @@ export function SearchResult<Found extends SearchCounts>({ of, stop, tell, child
       {error !== null && <ErrorLine>The search did not run: {error}</ErrorLine>}
       {found && !running && (
         <>
+          {files && !onWindows() && (
+            <p>Quelvane can't move files here. Copy a file's location to find it in your file manager.</p>
+          )}
           <p>
             <strong>{tell(found).found}</strong> {tell(found).lookedAt}
           </p>
@@ -58,7 +66,7 @@ export function SearchResult<Found extends SearchCounts>({ of, stop, tell, child
               <MovedNotice of={moved} />
             </div>
           )}
-          {children(found)}
+          {files}
         </>
       )}
     </>
@@ -74,7 +82,7 @@ function MovedNotice({ of: { sentence, lines } }: { of: Moved }) {
   );
 }
 
-/** The button that moves files, after a question, and what there is to know before. */
+/** The button that moves files, after a question, and what there is to know before: for Windows alone. */
 export function MoveButton({
   disabled,
   press,
@@ -84,6 +92,7 @@ export function MoveButton({
   press(): void;
   children: string;
 }) {
+  if (!onWindows()) return null;
   return (
     <>
       <div className="actions">

@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { errorText, invoke } from "../../core/call";
 import type { StartupItem } from "../../core/features/performance";
+import { onWindows } from "../../core/platform";
 import { Link } from "../../core/router";
 import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { Menu } from "../../parts/Menu";
 import { Switch } from "../../parts/Switch";
-import { useFolder } from "../../parts/useOpening";
 import { checks } from "../../stores/performance";
 import { CheckedSection } from "./CheckedSection";
 
@@ -52,13 +52,8 @@ interface ItemProps {
 
 function Item({ of: item, changing, change }: ItemProps) {
   const [refusal, setRefusal] = useState<string | null>(null);
-  const folder = useFolder("startup", `${item.scope}:${item.name}`);
   const name = item.display_name || item.name;
 
-  const openFolder = () => {
-    setRefusal(null);
-    return folder.open();
-  };
   const attempt = async (make: () => Promise<unknown>) => {
     setRefusal(null);
     setRefusal(await change(make));
@@ -68,6 +63,9 @@ function Item({ of: item, changing, change }: ItemProps) {
       const { scope, name, path } = item;
       checks.startup.show(await invoke("set_startup_enabled", { scope, name, path, enabled }));
     });
+
+  const openFolder = () =>
+    attempt(() => invoke("open_folder", { kind: "startup", id: `${item.scope}:${item.name}` }));
 
   return (
     <li className="setting">
@@ -80,7 +78,7 @@ function Item({ of: item, changing, change }: ItemProps) {
         {item.scope === "computer" && !item.own && (
           <small>Starts for everyone on this computer: only an administrator can change it.</small>
         )}
-        <ErrorText>{refusal ?? folder.error}</ErrorText>
+        <ErrorText>{refusal}</ErrorText>
       </span>
       <span className="actions">
         <span>{item.enabled ? "Active" : "Disabled"}</span>
@@ -88,7 +86,7 @@ function Item({ of: item, changing, change }: ItemProps) {
           <Link className="link" to="/settings">
             Settings → Start on Boot
           </Link>
-        ) : item.scope === "computer" ? (
+        ) : !onWindows() ? null : item.scope === "computer" ? (
           <button
             className="button small"
             disabled={changing}
@@ -104,7 +102,9 @@ function Item({ of: item, changing, change }: ItemProps) {
             disabled={changing}
           />
         )}
-        {item.path && <Menu of={name} choices={[{ label: "Open folder", choose: openFolder }]} />}
+        {item.path && onWindows() && (
+          <Menu of={name} choices={[{ label: "Open folder", choose: openFolder }]} />
+        )}
       </span>
     </li>
   );

@@ -93,7 +93,12 @@ export function KeptFile({ path, versions, stats, told, forget }: Props) {
               <time>{showDateAndTime(entry.backed_up_at)}</time>, {showSize(entry.size_bytes, "MB")}
             </span>
             <span className="actions">
-              <button className="button small" disabled={busy !== null} onClick={() => restore(entry)}>
+              <button
+                className="button small"
+                aria-label={`Restore v${entry.version} of ${showName(name)}`}
+                disabled={busy !== null}
+                onClick={() => restore(entry)}
+              >
                 {busy === key(entry) && <span className="spinner" aria-hidden="true" />}
                 Restore v{entry.version}
               </button>
@@ -102,7 +107,7 @@ export function KeptFile({ path, versions, stats, told, forget }: Props) {
                 disabled={busy !== null}
                 choices={[
                   { label: `Delete v${entry.version}`, choose: () => remove(entry) },
-                  { label: "Open folder", choose: folder.open },
+                  ...folder.choices,
                 ]}
               />
             </span>

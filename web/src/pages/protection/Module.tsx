@@ -5,6 +5,7 @@ import { counted } from "../../formats/numbers";
 import { showName } from "../../formats/paths";
 import { ErrorText } from "../../parts/ErrorText";
 import { Switch } from "../../parts/Switch";
+import { UncheckedFolders } from "../../parts/UncheckedFolders";
 import { protection } from "../../stores/protection";
 
 interface Props {
@@ -27,6 +28,7 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
       <p>
         {coverage?.how}
         {coverage && <small>{coverage.watches.map(showName).join(", ")}</small>}
+        {id === "realtime" && <UncheckedFolders />}
         {note && !failed && <small>{note}</small>}
         <ErrorText>{error ?? problem}</ErrorText>
       </p>

@@ -46,7 +46,7 @@ export default function QuarantinePage() {
       )}
       <ErrorText>{otherError}</ErrorText>
       {items.length > 0 ? (
-        <LongList items={items} rowHeight={59} row={(item) => <QuarantinedFile item={item} />} />
+        <LongList items={items} rowHeight={95} row={(item) => <QuarantinedFile item={item} />} />
       ) : (
         <NoFiles />
       )}

@@ -1,10 +1,12 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { goTo } from "../../core/router";
 import { useStore } from "../../core/store";
-import { nameOf } from "../../formats/paths";
+import { folderOf, nameOf, showName } from "../../formats/paths";
+import { tellSeen } from "../../formats/threats";
 import { FileRecord } from "../../parts/FileRecord";
 import { Menu } from "../../parts/Menu";
 import { useFolder } from "../../parts/useOpening";
+import { mayExclude } from "../../stores/exclusions";
 import { scan } from "../../stores/scan";
 import type { Finding } from "../../stores/scanFindings";
 
@@ -21,6 +23,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
   const refused = useStore(scan, (state) => state.threatErrors[id]);
   const deciding = useStore(scan, (state) => state.deciding.includes(id));
   const folder = useFolder("detection", id);
+  const file = showName(nameOf(path));
   /** A known threat cannot be marked safe. */
   const known = finding.verdict === "malicious";
 
@@ -34,6 +37,7 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
     decided.current = true;
     return decision(id);
   };
+  const exclude = async () => (await mayExclude(folderOf(path))) && decide(scan.excludeFolder)();
 
   return (
     <FileRecord
@@ -42,15 +46,26 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
       aside={threatType}
       path={path}
       threat={name}
+      seen={tellSeen(name)}
       error={refused ?? folder.error}
     >
       {reviewable ? (
         <>
-          <button className="button small" disabled={deciding} onClick={decide((id) => scan.quarantine([id]))}>
+          <button
+            className="button small"
+            aria-label={`Quarantine ${file}`}
+            disabled={deciding}
+            onClick={decide((id) => scan.quarantine([id]))}
+          >
             Quarantine
           </button>
           {!known && (
-            <button className="button small" disabled={deciding} onClick={decide(scan.trust)}>
+            <button
+              className="button small"
+              aria-label={`Not a threat: ${file}`}
+              disabled={deciding}
+              onClick={decide(scan.trust)}
+            >
               Not a threat
             </button>
           )}
@@ -58,8 +73,8 @@ export const FindingRecord = memo(function FindingRecord({ finding, fate }: Prop
             of={nameOf(path)}
             disabled={deciding}
             choices={[
-              ...(known ? [] : [{ label: "Exclude its folder", choose: decide(scan.excludeFolder) }]),
-              { label: "Open folder", choose: folder.open },
+              ...(known ? [] : [{ label: "Exclude its folder", choose: exclude }]),
+              ...folder.choices,
               { label: "Show details", choose: () => goTo(`/threat/${id}`) },
             ]}
           />

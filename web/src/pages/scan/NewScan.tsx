@@ -22,12 +22,15 @@ export function NewScan() {
     <>
       {waiting > 0 ? <Waiting files={waiting} /> : <Title />}
       <ul>
-        <Choice type="quick" what="Downloads, Desktop, Documents, programs and what starts by itself">
+        <Choice
+          type="quick"
+          what="Programs, scripts, archives and the like in Downloads, Desktop, Documents and program folders"
+        >
           <Start type="quick" keys="Ctrl+Q" primary={waiting === 0 && !fullIsDue}>
             Start
           </Start>
         </Choice>
-        <Choice type="full" what="Every file on this computer">
+        <Choice type="full" what="Every file on this computer, but not on drives below /mnt and /media">
           <Start type="full" keys="Ctrl+F" primary={waiting === 0 && fullIsDue}>
             Start
           </Start>

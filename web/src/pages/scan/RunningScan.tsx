@@ -76,7 +76,7 @@ export function RunningScan() {
       </section>
       <LongList
         items={state.threatsFound}
-        rowHeight={59}
+        rowHeight={95}
         row={(finding) => <FindingRecord finding={finding} />}
       />
     </>

@@ -1,9 +1,11 @@
 import { useMemo, useState } from "react";
+import { cloudService } from "../../core/cloudService";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { showFate, worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
 import { fileKey } from "../../formats/paths";
+import { NO_KNOWN_THREATS } from "../../formats/threatDatabase";
 import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { QuarantineAll } from "../../parts/QuarantineAll";
@@ -30,6 +32,8 @@ export function ScanResult({ result, waiting, stopped, leave }: Props) {
   const error = useStore(scan, (state) => state.error);
   const { title, text } = tellResult(result, stopped, waiting);
   const { findings } = result;
+  const isClean = findings.length === 0 && result.filesScanned > 0;
+  const hasService = useStore(cloudService, ({ exists }) => exists);
   // A finding stays where it stood when the scan ended: a decision moves nothing under the pointer.
   const [heldIds] = useState(() => new Set(findings.filter(isQuarantined).map(({ id }) => id)));
   const held = findings.filter(({ id }) => heldIds.has(id));
@@ -40,7 +44,9 @@ export function ScanResult({ result, waiting, stopped, leave }: Props) {
       <header className="lead">
         <div>
           <h1 tabIndex={-1}>{title}</h1>
-          <p>{text}</p>
+          <p>
+            {text} {isClean && !hasService && NO_KNOWN_THREATS}
+          </p>
           <ErrorText>{error}</ErrorText>
           <div className="actions">
             {waiting > countOpen(result) ? (
@@ -86,7 +92,7 @@ function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
   return (
     <LongList
       items={of}
-      rowHeight={59}
+      rowHeight={95}
       labelledBy={labelledBy}
       row={(finding) => <FindingRecord finding={finding} fate={fates.get(fileKey(finding))} />}
     />
@@ -95,9 +101,10 @@ function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
 
 /** What the scan did not look at, or not as well as it should. */
 function Coverage({ of }: { of: Result }) {
+  const unanswered = useStore(cloudService, ({ exists }) => (exists ? of.cloudUnchecked : 0));
   const rows = [
     ["Not looked into", "Locked, larger than 100 MiB, or an archive that can't be opened", of.notChecked],
-    ["Checked here only", "The threat database has not answered about them.", of.cloudUnchecked],
+    ["Checked here only", "The threat database has not answered about them.", unanswered],
     ["Left out", "Folders of developer files", of.skippedFolders],
   ] as const;
   const shown = rows.filter(([, , count]) => count > 0);

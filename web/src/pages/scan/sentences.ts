@@ -3,6 +3,9 @@ import { showAge } from "../../formats/dates";
 import { scanName, showExtent } from "../../formats/scans";
 import { isRunning, type ScanResult, type ScanState } from "../../stores/scan";
 
+const WHY_NOTHING =
+  "The folders are empty, excluded or can't be read, or hold only kinds of file that this scan leaves out.";
+
 /** The news of a scan's result: one sentence, and what is behind it. `waiting` are the files that wait for a decision,
  * whoever found them. */
 export function tellResult(
@@ -25,14 +28,29 @@ export function tellResult(
     known > 0 && known < findings.length
       ? ` ${showCount(known)} of them ${known === 1 ? "is" : "are"} known and went to quarantine.`
       : "";
+  const end = stopped ? " when it was stopped" : "";
   const unread = notChecked > 0 ? ` ${showCount(notChecked)} could not be looked into.` : "";
-  const earlier = waiting > countOpen(result) ? " Some were found earlier." : "";
-  if (!stopped && filesScanned === 0 && findings.length === 0 && waiting === 0)
-    return { title: "Nothing was checked", text: "There were no files to scan." };
+  if (!stopped && filesScanned === 0 && findings.length === 0) {
+    const nothing = "Nothing was checked";
+    return waiting === 0
+      ? { title: nothing, text: WHY_NOTHING }
+      : { title: titleOf(result, stopped, waiting), text: `${nothing}. ${WHY_NOTHING}` };
+  }
   return {
     title: titleOf(result, stopped, waiting),
-    text: `${checked}${found}.${held}${unread}${earlier}`,
+    text: `${checked}${found}${end}.${held}${unread}${tellOthers(result, waiting)}`,
   };
+}
+
+/** Why files wait beside the scan's own findings, if there are any. */
+function tellOthers({ findings, scanType, cloudUnchecked, notChecked }: ScanResult, waiting: number): string {
+  const others = waiting - findings.filter(({ action }) => action === "pending").length;
+  if (others <= 0) return "";
+  const which = `the ${others < waiting ? "other " : ""}${others === 1 ? "file that waits" : "files that wait"}`;
+  if (scanType !== "recheck") return ` Another scan or Real-Time Protection found ${which}.`;
+  return cloudUnchecked > 0 && notChecked === 0
+    ? ` Nothing was found in ${which}, but the threat database did not answer.`
+    : "";
 }
 
 /** How many of its findings nobody has decided about. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { invoke } from "../../core/call";
 import type { Exclusion } from "../../core/features/findings";
 import { useStore } from "../../core/store";
@@ -12,21 +12,20 @@ import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
 import { Notice } from "../../parts/Notice";
 import { useFolder } from "../../parts/useOpening";
-import { carriedOver, exclusions } from "../../stores/exclusions";
+import { carriedOver, exclusions, mayExclude } from "../../stores/exclusions";
 
 const fetchBoth = () => Promise.all([exclusions.fetch(), carriedOver.fetch()]);
 
 /** What scans leave out, and what people marked safe. */
 export function Exclusions() {
   const answer = useStore(exclusions, (state) => state);
-  const [choosing, setChoosing] = useState(false);
   useEffect(() => void fetchBoth(), []);
 
-  async function exclude() {
-    setChoosing(true);
-    await exclusions.change(() => invoke("add_excluded_folder"));
-    setChoosing(false);
-  }
+  const exclude = () =>
+    exclusions.change(async () => {
+      const folder = await invoke("choose_folder_to_exclude");
+      if (folder !== null && (await mayExclude(folder))) await invoke("add_excluded_folder", { folder });
+    });
 
   return (
     <section className="section">
@@ -37,7 +36,7 @@ export function Exclusions() {
             Files you marked safe, and folders that are never scanned
             <ErrorText>{answer.refused}</ErrorText>
           </span>
-          <button className="button small" disabled={choosing} onClick={exclude}>
+          <button className="button small" onClick={firstClick(exclude)}>
             Exclude a folder
           </button>
         </div>
@@ -79,7 +78,7 @@ function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
       >
         Remove
       </button>
-      <Menu of={nameOf(path)} choices={[{ label: "Open folder", choose: folder.open }]} />
+      <Menu of={nameOf(path)} choices={folder.choices} />
     </div>
   );
 }

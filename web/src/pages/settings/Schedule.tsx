@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { ScanScheduleView } from "../../core/features/scans";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
-import { showDateAndTime } from "../../formats/dates";
+import { readTime, showDateAndTime } from "../../formats/dates";
 import { weekday, WEEKDAYS } from "../../formats/scans";
 import { Answered } from "../../parts/Answered";
 import { ChoiceSetting } from "../../parts/ChoiceSetting";
@@ -49,7 +49,7 @@ export function Schedule() {
 function NextRun({ of: { owed, next_run } }: { of: ScanScheduleView }) {
   const gamingMode = useStore(settings, (state) => state.gamingMode);
   if (owed)
-    return <small>{gamingMode ? "Due. It waits for the end of gaming mode." : "Due. It starts soon."}</small>;
+    return <small>{gamingMode ? "Due. It waits for the end of gaming mode." : "Due now"}</small>;
   return next_run && <small>Next on {showDateAndTime(next_run)}</small>;
 }
 
@@ -84,18 +84,27 @@ function Rhythm({ of: schedule }: { of: ScanScheduleView }) {
 /** A text, since the web view's own field for times takes "1430" for 23:00. */
 function Time({ of: { time } }: { of: ScanScheduleView }) {
   const [typed, setTyped] = useState<string | null>(null);
-  const shown = typed ?? twoDigits(time);
+  const [refused, setRefused] = useState(false);
+  const before = twoDigits(time);
   function save() {
+    const chosen = typed === null ? before : readTime(typed);
+    setRefused(chosen === null);
+    if (chosen === null) return;
     setTyped(null);
-    if (shown !== twoDigits(time)) void scanSchedule.save({ time: shown });
+    if (chosen !== before) void scanSchedule.save({ time: chosen });
   }
   return (
     <FieldSetting
       name="Time"
       className=""
-      size={5}
-      value={shown}
-      onChange={({ target }) => setTyped(target.value)}
+      size={8}
+      value={typed ?? before}
+      hint={refused && <ErrorText>Choose a time for the scan, such as 02:00.</ErrorText>}
+      aria-invalid={refused}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        setRefused(false);
+      }}
       onBlur={save}
       onKeyDown={({ key }) => key === "Enter" && save()}
     />

@@ -1,5 +1,9 @@
 import { useEffect } from "react";
+import { useStore } from "../../core/store";
 import { ThreatDatabase } from "../../parts/ThreatDatabase";
+import { useNamedSection } from "../../parts/useNamedSection";
+import { exclusions } from "../../stores/exclusions";
+import { scanSchedule } from "../../stores/scanSchedule";
 import { settings } from "../../stores/settings";
 import { AppUpdates } from "./AppUpdates";
 import { Exclusions } from "./Exclusions";
@@ -11,6 +15,9 @@ import { UninstallPassword } from "./UninstallPassword";
 import { Usage } from "./Usage";
 
 export default function SettingsPage() {
+  const hasSchedule = useStore(scanSchedule, ({ value }) => value !== null);
+  const hasExclusions = useStore(exclusions, ({ value }) => value !== null);
+  useNamedSection(hasSchedule && hasExclusions);
   useEffect(() => {
     void settings.fetch();
     void settings.fetchGamingMode();

@@ -4,6 +4,7 @@ import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
 import { fileKey, nameOf, showName } from "../../formats/paths";
+import { tellSeen } from "../../formats/threats";
 import { CopyPath } from "../../parts/CopyButton";
 import { DetectionList } from "../../parts/DetectionList";
 import { ErrorText } from "../../parts/ErrorText";
@@ -34,12 +35,7 @@ export default function ThreatPage() {
         {detection && <p>{detection.outcome}</p>}
         <ErrorText>{refused}</ErrorText>
       </header>
-      {detection && (
-        <>
-          <Decision of={detection} />
-          <Facts of={detection} />
-        </>
-      )}
+      {detection && <Decision of={detection} />}
       <DetectionList history={allDetections} />
     </div>
   );
@@ -49,7 +45,7 @@ function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {
   return fileKey(one) === fileKey(other) && one.action !== "alerted" && other.action !== "alerted";
 }
 
-/** What can be done about it now, if anything. */
+/** What can be done about it now, if anything, and what is known of it. */
 function Decision({ of }: { of: ToldDetection }) {
   const held = useStore(quarantine, (state) => state.items.find(({ id }) => id === of.id));
   const [decided, setDecided] = useState(false);
@@ -58,13 +54,22 @@ function Decision({ of }: { of: ToldDetection }) {
     void allDetections.fetch();
   };
   // It stays after the decision, to say what came of it.
-  if (of.waits || decided) return <WaitingFile detection={of} settled={settled} />;
-  if (held) return <QuarantinedFile item={held} />;
-  if (of.review) return <ReviewRecord detection={of} history={allDetections} />;
-  return null;
+  const file =
+    of.waits || decided ? (
+      <WaitingFile detection={of} settled={settled} />
+    ) : (
+      held && <QuarantinedFile item={held} />
+    );
+  return (
+    <>
+      {file ?? (of.review && <ReviewRecord detection={of} history={allDetections} />)}
+      <Facts of={of} seen={file || of.action === "alerted" ? null : tellSeen(of.name)} />
+    </>
+  );
 }
 
-function Facts({ of }: { of: ToldDetection }) {
+/** `seen` is what was seen in the file, unless that stands above. */
+function Facts({ of, seen }: { of: ToldDetection; seen: string | null }) {
   return (
     <section className="section">
       <h2>Details</h2>
@@ -78,6 +83,7 @@ function Facts({ of }: { of: ToldDetection }) {
           <span>Threat</span>
           <span>
             {of.name}, {of.threat_type}
+            {seen && <small>{seen}</small>}
           </span>
         </li>
         <li className="row">

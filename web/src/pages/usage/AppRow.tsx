@@ -21,9 +21,10 @@ interface Props {
 export function AppRow({ app, battery, ending, end }: Props) {
   const folder = useFolder("usage", app.id);
   const is = (kind: string) => app.kind === kind;
-  const choices = [];
-  if (app.has_folder && !app.windows_part) choices.push({ label: "Open folder", choose: folder.open });
-  if (app.running) choices.push({ label: "End", choose: end });
+  const choices = [
+    ...(app.has_folder && !app.windows_part ? folder.choices : []),
+    ...(app.running ? [{ label: "End", choose: end }] : []),
+  ];
 
   return (
     <>
@@ -62,7 +63,7 @@ export function AppRow({ app, battery, ending, end }: Props) {
           {ending ? (
             <span className="spinner" role="status" aria-label="Ending…" />
           ) : (
-            choices.length > 0 && <Menu of={app.name} choices={choices} />
+            <Menu of={app.name} choices={choices} />
           )}
         </td>
       </tr>

@@ -30,7 +30,7 @@ export function ToldItem({ item, aside, children, actions }: Props) {
       </div>
       <div className="actions">
         {actions}
-        {item.path && <Menu of={item.title} choices={[{ label: "Open folder", choose: folder.open }]} />}
+        {item.path && <Menu of={item.title} choices={folder.choices} />}
       </div>
     </div>
   );

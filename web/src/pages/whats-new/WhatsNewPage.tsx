@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { cloudService } from "../../core/cloudService";
 import type { ReleaseNote } from "../../core/features/updates";
 import { useStore } from "../../core/store";
 import { showDate, showDateAndTime } from "../../formats/dates";
@@ -10,6 +11,18 @@ import { ReleaseNotes } from "../../parts/ReleaseNotes";
 import { updates, type UpdatesState } from "../../stores/updates";
 
 export default function WhatsNewPage() {
+  if (cloudService.get().exists) return <Releases />;
+  return (
+    <div className="page">
+      <header className="title">
+        <h1>What's new</h1>
+        <p>This build of Quelvane has no cloud service yet, so it hears of no newer version.</p>
+      </header>
+    </div>
+  );
+}
+
+function Releases() {
   const state = useStore(updates, (all) => all);
   const { status, releases } = state;
   useEffect(() => void updates.fetchReleases(), []);

@@ -17,6 +17,10 @@ const file: Exclusion = {
   added_at: hoursAgo(200),
 };
 const exclusions = [folder, file];
+/** With &excluded real-time protection leaves two folders out. */
+if (asked.has("excluded"))
+  for (const path of ["/Users/rosa/Downloads", "/Users/rosa/Documents/Tools"])
+    exclusions.push({ ...folder, id: path, path });
 
 const waits = asked.get("status") === "threats";
 const ACTIONS = ["reported", "reported", "allowed", "restored", "quarantined", "quarantined", "cleared"];
@@ -64,7 +68,12 @@ export const answers: FindingsCommands = {
   trust_reported_threat: () => file,
   exclude_reported_threat_folder: () => ({ exclusion: folder, cleared: [] }),
   list_exclusions: () => many(exclusions),
-  add_excluded_folder: () => null,
+  choose_folder_to_exclude: () => "/Users/rosa/Downloads",
+  add_excluded_folder({ folder: path }) {
+    const added = { ...folder, id: path, path };
+    exclusions.unshift(added);
+    return added;
+  },
   remove_exclusion: ({ id }) => remove(exclusions, id),
   carried_over_exclusions: () => (asked.has("carried") ? exclusions : []),
   keep_carried_over_exclusions: () => 2,

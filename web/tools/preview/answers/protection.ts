@@ -126,11 +126,13 @@ export const answers: ProtectionCommands = {
     {
       id: "usb-guard",
       watches: ["USB sticks and USB hard disks, when they are plugged in"],
-      how: "Scans each new USB drive up to 6 folders deep and quarantines known threats. On a USB hard disk, only the kinds of file that can run are read.",
+      how: "Scans each new USB drive up to 6 folders deep and quarantines known threats.",
       alerts: empty ? 0 : 1,
       last_alert: empty ? null : hoursAgo(1300),
     },
   ],
+  get_watched_folders: () =>
+    [...home("Downloads", "Desktop", "Documents"), "/tmp"].map((folder) => ({ folder, place: folder })),
   update_definitions: () => "4,812,377 known threats",
   verify_integrity: integrity,
   open_mac_settings() {

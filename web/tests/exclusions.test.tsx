@@ -1,0 +1,86 @@
+import { act, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { beforeEach, expect, test } from "vitest";
+import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
+import { Exclusions } from "../src/pages/settings/Exclusions";
+import { UncheckedFolders } from "../src/parts/UncheckedFolders";
+import { confirmation } from "../src/stores/confirmation";
+import { exclusions, mayExclude, watchedFolders } from "../src/stores/exclusions";
+import { fakeCore, settle } from "./fakeCore";
+
+const stores = [exclusions, watchedFolders] as const;
+const fresh = stores.map((store) => store.get());
+beforeEach(() => stores.forEach((store, at) => store.set(fresh[at] as never)));
+
+/** Downloads is a link to another disk. */
+const WATCHED = [
+  { folder: "/home/rosa/Downloads", place: "/data/arrived" },
+  { folder: "/home/rosa/Documents", place: "/home/rosa/Documents" },
+];
+
+test.each([
+  ["/data/arrived", "Files that arrive in Downloads"],
+  ["/data", "Files that arrive in Downloads"],
+  ["/home/rosa", "Files that arrive in Documents"],
+  ["/home/rosa/Documents/Tools", "Files that arrive in Tools"],
+  ["/home/rosa/Documents 2", null],
+  ["/home/rosa/documents", null],
+])("the question before %s is excluded says: %s", async (folder, arriving) => {
+  fakeCore({ get_watched_folders: WATCHED });
+  const answer = mayExclude(folder);
+  await settle();
+  const { body } = confirmation.get().question!;
+  expect(body).toContain(`No scan will look into ${folder} any more.`);
+  expect(/Files that arrive in [\w ]+?(?= will not be checked)/.exec(body!)?.[0] ?? null).toBe(arriving);
+  confirmation.answer(false);
+  expect(await answer).toBe(false);
+});
+
+test("when the watched folders aren't known, the question takes the excluded one for one of them", async () => {
+  void mayExclude("/home/rosa/Tools");
+  await settle();
+  expect(confirmation.get().question!.body).toContain("Files that arrive there will not be checked either.");
+});
+
+test.each([
+  [["/data/", "/home/rosa/Documents/a", "/data/arrived/b"], "Downloads and a"],
+  [["a", "b", "c", "d"].map((name) => `/home/rosa/Documents/${name}`), "4 folders"],
+  [["/home/rosa/Projects"], null],
+])("of the exclusions %j real-time protection tells: %s", async (folders, told) => {
+  const excluded = folders.map((path) => ({ id: path, kind: "folder", path }));
+  const safe = { id: "safe", kind: "file", path: "/home/rosa/Documents/safe.sh" };
+  fakeCore({ get_watched_folders: WATCHED, list_exclusions: [...excluded, safe] });
+  await act(async () => void render(<UncheckedFolders />));
+  const link = screen.queryByRole("link");
+  expect(link?.textContent ?? null).toBe(told && `Excluded and not checked: ${told}`);
+  if (told) expect(link!.getAttribute("href")).toBe("/settings#exclusions");
+});
+
+test("a folder that was chosen in Settings is excluded only after a yes", async () => {
+  const core = fakeCore({
+    list_exclusions: [],
+    get_watched_folders: WATCHED,
+    choose_folder_to_exclude: "/data/arrived",
+    add_excluded_folder: {},
+  });
+  await act(async () =>
+    render(
+      <>
+        <Exclusions />
+        <ConfirmationDialog />
+      </>,
+    ),
+  );
+  const choose = () => userEvent.click(screen.getByText("Exclude a folder"));
+  await choose();
+  await userEvent.click(await screen.findByText("Cancel"));
+  expect(core.callsOf("add_excluded_folder")).toEqual([]);
+
+  await choose();
+  await userEvent.click(await screen.findByText("Exclude"));
+  expect(core.callsOf("add_excluded_folder").map(({ args }) => args)).toEqual([{ folder: "/data/arrived" }]);
+
+  core.answers.choose_folder_to_exclude = () => Promise.reject("The system's folders cannot be excluded.");
+  await choose();
+  expect(screen.getByRole("alert").textContent).toBe("The system's folders cannot be excluded.");
+});
