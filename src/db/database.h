@@ -141,10 +141,11 @@ class Database {
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
   // threat_log.cpp: every detection and every alert about behaviour
-  /// A row of the same id gives way, but when and by whom the threat was found stays. Writes no report of a
-  /// file that went into quarantine since it was found. `sha256` is the content that was found, if it is
-  /// known. A report or an alert that the file refuses waits in memory, also after this has failed: all
-  /// readers of the log find it there, until the file takes it.
+  /// A row of the same id gives way, but who found the threat stays, and so does the time unless this is a
+  /// report. Writes no report of a file that went into quarantine since it was found. `sha256` is the content
+  /// that was found, if it is known. A failure means that the store's file refused the row, as on a full
+  /// disk: a report or an alert then waits in memory, where all readers of the log find it, until it is
+  /// written.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action, const std::optional<std::string>& sha256 = {});
   /// Newest first, at most `limit`.

@@ -142,6 +142,18 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
   return {};
 }
 
+/// For a file that was on its way back, and is to go for good after all.
+Result<> distrust(std::string_view id, const QuarantinedFile& file, db::Database& store) {
+  const auto on_their_way = TRY(store.restored_quarantine_items());
+  if (std::ranges::count(on_their_way, id, &db::QuarantineItem::id) == 0) return {};
+  for (const db::Exclusion& known : TRY(store.list_exclusions())) {
+    const std::filesystem::path place = known.path;
+    const bool is_its_own = known.sha256 == file.sha256 && place.parent_path() == file.path.parent_path();
+    if (is_its_own && !files::exists(place)) TRY(store.remove_exclusion(known.id));
+  }
+  return {};
+}
+
 /// For content that stands in its place already: the program died right after it got there. False when it
 /// doesn't.
 Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, db::Database& store,
@@ -183,8 +195,10 @@ Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& 
 
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (TRY(vault.holds(id))) {
+    const auto file = vault.describe(id);
     store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));
+    if (file.ok()) TRY(distrust(id, *file, store));
   }
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);
   else logging::warn("Quarantine item not found: {}", id);

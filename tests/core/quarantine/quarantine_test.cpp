@@ -56,12 +56,15 @@ class Quarantine : public testing::Test {
   }
   /// The store refuses such changes, as on a full disk, until accept().
   void refuse(const std::string& change) {
-    const std::string trigger = "CREATE TRIGGER full BEFORE " + change +
-                                " BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END";
-    db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))->run(trigger.c_str()).value();
+    refused_.push_back("full" + std::to_string(refused_.size()));
+    run("CREATE TRIGGER " + refused_.back() + " BEFORE " + change +
+        " BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END");
   }
   void accept() {
-    db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))->run("DROP TRIGGER full").value();
+    for (const std::string& trigger : std::exchange(refused_, {})) run("DROP TRIGGER " + trigger);
+  }
+  void run(const std::string& statements) {
+    db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))->run(statements.c_str()).value();
   }
   std::string read(const fs::path& path) { return files::read(path, 1 << 20).value_or("unreadable"); }
   std::size_t listed() { return store_->get_quarantine_items().value().size(); }
@@ -72,6 +75,7 @@ class Quarantine : public testing::Test {
   state::AppState state_;
   std::shared_ptr<db::Database> store_ = db::Database::open(data_).value();
   quarantine::QuarantineVault vault_{data_};
+  std::vector<std::string> refused_;
 };
 
 TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
@@ -237,26 +241,27 @@ TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
 }
 
 TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
-  const types::Detection kept = find("a/1", "bad"), deleted = find("a/2", "worse");
+  const types::Detection kept = find("1", "bad"), deleted = find("2", "worse");
   for (const auto& found : {kept, deleted})
     ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-  fs::remove_all(people_ / "a");
-  files::replace(people_ / "a", "no folder").value();
   refuse("UPDATE ON quarantine_items WHEN NEW.status = 'quarantined'");
+  refuse("DELETE ON exclusions");
+  file_steps::fill_disk(true);
   for (const auto& found : {kept, deleted}) {
     EXPECT_THAT(failure(quarantine::restore_item(found.threat.id, *store_, vault_)),
                 testing::HasSubstr("Quelvane will try again by itself."));
   }
   EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
+  file_steps::fill_disk(false);
   EXPECT_THAT(quarantine::items(*store_, vault_).value(), SizeIs(2));
 
-  quarantine::delete_item(deleted.threat.id, *store_, vault_).value();
-  fs::remove(people_ / "a");
   accept();
+  quarantine::delete_item(deleted.threat.id, *store_, vault_).value();
   quarantine::settle_under_way(*store_, vault_).value();
   EXPECT_EQ(read(kept.file), "bad");
   EXPECT_TRUE(store_->is_trusted(kept.sha256));
   EXPECT_FALSE(fs::exists(deleted.file)) << "the person has decided anew";
+  EXPECT_FALSE(store_->is_trusted(deleted.sha256));
   EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
 }
 
