@@ -24,9 +24,9 @@ Url take_apart(const std::string& address, unsigned how) {
   return url;
 }
 
-std::string part(const Url& url, CURLUPart which) {
+std::string part(const Url& url, CURLUPart which, unsigned how = CURLU_DEFAULT_PORT) {
   char* text = nullptr;
-  if (curl_url_get(url.get(), which, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return "";
+  if (curl_url_get(url.get(), which, &text, how) != CURLUE_OK) return "";
   const std::string copy = text;
   curl_free(text);
   return copy;
@@ -56,6 +56,15 @@ bool is_made_up(const std::string& url) { return host_of(url).ends_with(".quelva
 std::string host_of(const std::string& address) {
   const Url parts = take_apart(address, 0);
   return parts == nullptr ? "" : text::ascii_lower(part(parts, CURLUPART_HOST));
+}
+
+std::string site_of(const std::string& address) {
+  const Url parts = take_apart(address, 0);
+  if (parts == nullptr) return "";
+  for (const CURLUPart inner :
+       {CURLUPART_USER, CURLUPART_PASSWORD, CURLUPART_PATH, CURLUPART_QUERY, CURLUPART_FRAGMENT})
+    curl_url_set(parts.get(), inner, nullptr, 0);
+  return part(parts, CURLUPART_URL, CURLU_NO_DEFAULT_PORT);
 }
 
 std::string port_of(const std::string& address) {

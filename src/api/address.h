@@ -23,6 +23,9 @@ bool is_made_up(const std::string& url);
 
 /// The host's name, or its address in brackets. Empty when it can't be read.
 std::string host_of(const std::string& address);
+/// The address without what only the website itself should see: "https://example.org/". Empty when it can't
+/// be read.
+std::string site_of(const std::string& address);
 /// Of an address, or of a proxy, which may come without a scheme. Empty when it can't be read.
 std::string port_of(const std::string& address);
 

@@ -7,6 +7,7 @@
 #include <openssl/ssl.h>
 #include <set>
 
+#include "api/desktop_proxy.h"
 #include "api/pins.h"
 #include "base/logging.h"
 #include "base/panic.h"
@@ -121,9 +122,9 @@ List header_list(const Request& request) {
 }
 
 /// Where the pinned hosts are, for each port that a request may lead to.
-List pinned_addresses(const std::string& url, const Route& route) {
+List pinned_addresses(const std::string& url, const std::string& proxy) {
   std::set<std::string> ports = {port_of(url), "443"};
-  if (route.proxy) ports.insert(port_of(route.proxy->server));
+  if (!proxy.empty()) ports.insert(port_of(proxy));
   List list;
   for (const auto& [name, addresses] : current_pins()) {
     std::string known;
@@ -143,8 +144,6 @@ void set_request(CURL* easy, const Request& request, Way way) {
     curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body->data());
   }
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
-  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS,
-                   std::max(1L, static_cast<long>(request.longest.count())));  // 0: forever
   curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(request.longest_connecting.count()));
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.longest_silence.count()));
@@ -176,13 +175,11 @@ void set_what_always_holds(CURL* easy) {
 }
 
 /// Runs the one request of this line to its end; nothing when it was stopped before.
-std::optional<CURLcode> carry_out(CURLM* line, const std::stop_token& first, const std::stop_token& second) {
-  const auto wake = [line] { curl_multi_wakeup(line); };
-  const std::stop_callback wake_by_first(first, wake);
-  const std::stop_callback wake_by_second(second, wake);
+std::optional<CURLcode> carry_out(CURLM* line, const std::stop_token& stop) {
+  const std::stop_callback wake(stop, [line] { curl_multi_wakeup(line); });
   constexpr int kLongestSleep = 1000;  // milliseconds
   for (int running = 1;;) {
-    if (first.stop_requested() || second.stop_requested()) return std::nullopt;
+    if (stop.stop_requested()) return std::nullopt;
     if (curl_multi_perform(line, &running) != CURLM_OK) return CURLE_FAILED_INIT;
     if (running == 0) break;
     curl_multi_poll(line, nullptr, 0, kLongestSleep, nullptr);
@@ -203,7 +200,7 @@ Failure::Kind kind_of(CURLcode code) {
 
 /// Why there is no whole answer. The library repeats a proxy setting that it can't read, with its password.
 std::string reason_of(CURLcode code, std::string_view told) {
-  if (told.starts_with("Unsupported proxy")) return "the proxy that the environment names can't be used";
+  if (told.starts_with("Unsupported proxy")) return "the proxy that is set on this computer can't be used";
   return std::string(told.empty() ? curl_easy_strerror(code) : told);
 }
 
@@ -276,18 +273,28 @@ Outcome Client::send(const Request& request) const {
     }
   }
 
+  std::stop_source either;  // the client's requests end, or this one
+  const auto end = [&either] { either.request_stop(); };
+  const std::stop_callback end_with_client(stop_, end), end_alone(request.stop, end);
+  const auto deadline = std::chrono::steady_clock::now() + request.longest;
+  const MachineProxy* given = route_.proxy && way == Way::Secure ? &*route_.proxy : nullptr;
+  std::string proxy;
+  if (given != nullptr) proxy = given->server;
+  else if (way != Way::ThisComputer) proxy = desktop_proxy(request.url, deadline, either.get_token());
+
   char reason[CURL_ERROR_SIZE] = "";
   const List headers = header_list(request);
-  const List pinned = route_.pinned ? pinned_addresses(request.url, route_) : List();
+  const List pinned = route_.pinned ? pinned_addresses(request.url, proxy) : List();
   Line line = take_line();
   const std::unique_ptr<CURL, FreeEasy> easy(require(curl_easy_init()));
   Arriving arriving{.request = request, .easy = easy.get()};
   set_what_always_holds(easy.get());
   set_request(easy.get(), request, way);
-  if (route_.proxy && way == Way::Secure) {
-    curl_easy_setopt(easy.get(), CURLOPT_PROXY, route_.proxy->server.c_str());
-    curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, route_.proxy->no_proxy().c_str());
-  }
+  if (!proxy.empty()) curl_easy_setopt(easy.get(), CURLOPT_PROXY, proxy.c_str());
+  if (given != nullptr) curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, given->no_proxy().c_str());
+  const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
+  curl_easy_setopt(easy.get(), CURLOPT_TIMEOUT_MS,
+                   std::max(1L, static_cast<long>(left.count())));  // 0: forever
   curl_easy_setopt(easy.get(), CURLOPT_RESOLVE, pinned.get());
   curl_easy_setopt(easy.get(), CURLOPT_USERAGENT, user_agent_.c_str());
   curl_easy_setopt(easy.get(), CURLOPT_HTTPHEADER, headers.get());
@@ -298,7 +305,7 @@ Outcome Client::send(const Request& request) const {
   curl_easy_setopt(easy.get(), CURLOPT_WRITEDATA, &arriving);
 
   curl_multi_add_handle(line.get(), easy.get());
-  const std::optional<CURLcode> code = carry_out(line.get(), stop_, request.stop);
+  const std::optional<CURLcode> code = carry_out(line.get(), either.get_token());
   curl_multi_remove_handle(line.get(), easy.get());
   give_back(std::move(line));
   if (!code) return Failure{Failure::Kind::Stopped, "the request was stopped"};

@@ -93,7 +93,7 @@ struct MachineProxy {
 
 /// How a client reaches https. What is on this computer itself is always reached directly.
 struct Route {
-  /// Without one, the environment's proxy is taken.
+  /// Without one, the proxy of the desktop's settings is taken, and without that the environment's.
   std::optional<MachineProxy> proxy = {};
   /// Whether the process's pins tell where hosts are; see api/pins.h.
   bool pinned = false;

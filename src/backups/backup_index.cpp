@@ -38,16 +38,34 @@ std::optional<uint32_t> version_of(const std::filesystem::path& copy) {
   return static_cast<uint32_t>(*version);
 }
 
-/// Every copy, whether a list names it or not.
-std::vector<std::filesystem::path> copies_in(const std::filesystem::path& all) {
-  std::vector<std::filesystem::path> copies;
+/// Each has the copies of one file.
+std::vector<std::filesystem::path> folders_in(const std::filesystem::path& all) {
+  std::vector<std::filesystem::path> folders;
   for (const auto& folder : FolderEntries(all)) {
     std::error_code unknown;
-    if (!std::filesystem::is_directory(folder.symlink_status(unknown))) continue;
-    for (const auto& copy : FolderEntries(folder.path()))
-      if (version_of(copy.path())) copies.push_back(copy.path());
+    if (std::filesystem::is_directory(folder.symlink_status(unknown))) folders.push_back(folder.path());
   }
+  return folders;
+}
+
+/// Every copy that the list doesn't name.
+std::vector<std::filesystem::path> unlisted_copies(const std::filesystem::path& all, const BackupList& list) {
+  std::set<std::filesystem::path> listed;
+  for (const auto& [path, versions] : list)
+    for (const BackupEntry& entry : versions) listed.insert(entry.backup_path);
+  std::vector<std::filesystem::path> copies;
+  for (const std::filesystem::path& folder : folders_in(all))
+    for (const auto& copy : FolderEntries(folder))
+      if (version_of(copy.path()) && !listed.contains(copy.path())) copies.push_back(copy.path());
   return copies;
+}
+
+/// Without copies, nothing is to tell any more whose they were.
+void remove_unneeded_note(const std::filesystem::path& folder) {
+  FolderEntries entries(folder);
+  for (const auto& entry : entries)
+    if (version_of(entry.path())) return;
+  if (entries.listed().ok()) files::remove(folder / kPathsName).ignore();  // the next start tries again
 }
 
 Result<BackupList> read_list(const std::filesystem::path& file) {
@@ -75,9 +93,11 @@ std::filesystem::path BackupIndex::place_of(const std::string& original_path, ui
 BackupList BackupIndex::read() {
   Result<BackupList> found = read_list(file_);
   if (!found.ok()) {
-    is_unreadable_ = !files::is_gone(found.error()) || !copies_in(folder_).empty();
+    is_unreadable_ = !files::is_gone(found.error()) || !unlisted_copies(folder_, {}).empty();
     if (is_unreadable_) logging::warn("The list of backups can't be read: {}", found.error().message);
-    return list_of_copies();
+    BackupList list;
+    add_unlisted(list);
+    return list;
   }
   is_there_ = true;
   for (auto& [path, versions] : *found) {
@@ -92,12 +112,12 @@ BackupList BackupIndex::read() {
     });
   }
   std::erase_if(*found, [](const auto& file) { return file.second.empty(); });
+  if (has_set_aside()) add_unlisted(*found);
   return *std::move(found);
 }
 
-BackupList BackupIndex::list_of_copies() const {
-  BackupList list;
-  for (const std::filesystem::path& copy : copies_in(folder_)) {
+void BackupIndex::add_unlisted(BackupList& list) const {
+  for (const std::filesystem::path& copy : unlisted_copies(folder_, list)) {
     const uint32_t version = version_of(copy).value();
     const Result<std::string> path = files::read(copy.parent_path() / kPathsName, kLongestPath);
     const Result<files::Facts> facts = files::facts(copy, files::Links::Refuse);
@@ -110,23 +130,27 @@ BackupList BackupIndex::list_of_copies() const {
                            .version = version});
   }
   for (auto& [path, versions] : list) std::ranges::sort(versions, {}, &BackupEntry::version);
-  return list;
 }
 
 void BackupIndex::note_path(const std::string& original_path) const {
   const std::filesystem::path note = place_of(original_path, 1).parent_path() / kPathsName;
-  if (files::exists(note)) return;
+  const Result<files::Facts> there = files::facts(note, files::Links::Refuse);
+  if (there.ok() && there->size == original_path.size()) return;
+  files::remove(note).ignore();  // a crash cut it off
   const Result<OpenFile> file = files::create_new(note);
   if (file.ok() && !files::write_all(*file, original_path).ok()) files::remove(note).ignore();
 }
 
-void BackupIndex::remove_unlisted(const BackupList& list) const {
-  if (!is_there_ || has_set_aside()) return;
-  std::set<std::filesystem::path> listed;
-  for (const auto& [path, versions] : list)
-    for (const BackupEntry& entry : versions) listed.insert(entry.backup_path);
-  for (const std::filesystem::path& copy : copies_in(folder_))
-    if (!listed.contains(copy)) files::remove(copy).ignore();  // the next start tries again
+void BackupIndex::forget_path(const std::string& original_path) const {
+  remove_unneeded_note(place_of(original_path, 1).parent_path());
+}
+
+void BackupIndex::remove_left_over(const BackupList& list) const {
+  if (is_there_ && !has_set_aside()) {
+    for (const std::filesystem::path& copy : unlisted_copies(folder_, list))
+      files::remove(copy).ignore();  // the next start tries again
+  }
+  for (const std::filesystem::path& folder : folders_in(folder_)) remove_unneeded_note(folder);
 }
 
 Result<> BackupIndex::write(const BackupList& list) {

@@ -18,11 +18,13 @@ class BackupIndex {
  public:
   explicit BackupIndex(std::filesystem::path folder);
 
-  /// What the disk has, without versions whose copy is gone. Where the list can't be read, it is made anew of
-  /// the copies that tell whose they are.
+  /// What the disk has, without versions whose copy is gone. Where this list can't be read, or an earlier one
+  /// could not, it also has every other copy that tells whose it is.
   BackupList read();
   /// Has the copies of this file tell whose they are. Without it they are lost together with the list.
   void note_path(const std::string& original_path) const;
+  /// For a file whose last copy is gone.
+  void forget_path(const std::string& original_path) const;
 
   /// Replaces the list whole: after a failure the disk has the old one. One that could not be read is set
   /// aside first, as it may tell which copies belong to which file.
@@ -32,15 +34,17 @@ class BackupIndex {
   /// was lost.
   bool is_there() const { return is_there_; }
 
-  /// Removes the copies that this list, the one that was read, doesn't name: a crash left them. While there
-  /// is no list, or one that was set aside, they stay, as they may be all that is left of a file.
-  void remove_unlisted(const BackupList& list) const;
+  /// Removes what a crash left: the copies that this list, the one that was read, doesn't name, and paths
+  /// without a copy. While there is no list, or one that was set aside, copies stay, as they may be all that
+  /// is left of a file.
+  void remove_left_over(const BackupList& list) const;
 
   /// Where the copy of a version lies.
   std::filesystem::path place_of(const std::string& original_path, uint32_t version) const;
 
  private:
-  BackupList list_of_copies() const;
+  /// Adds the copies that the list doesn't name, as far as they tell whose they are.
+  void add_unlisted(BackupList& list) const;
   /// Whether an earlier list could not be read.
   bool has_set_aside() const;
 

@@ -30,14 +30,14 @@ Result<> write_content(const OpenFile& source, const files::Facts& facts, const 
                         [&](std::string_view piece) { return files::write_all(target, piece); });
 }
 
-/// Gives what was copied. The copy has the rights of the file, for when that one is gone; we must be able to
-/// read it.
+/// Gives what was copied. The copy has the rights that the file is to come back with; we must be able to read
+/// it.
 Result<files::Facts> make_copy(const fs::path& file, const fs::path& copy_path) {
   const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
   const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
   TRY(write_content(source, facts, copy));
-  platform::give_rights(TRY(platform::rights_of(source)), copy);
+  platform::give_rights(platform::rights_of_restored(TRY(platform::rights_of(source)), copy), copy);
   files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
   return facts;
 }
@@ -95,7 +95,7 @@ BackupManager::BackupManager(const fs::path& data_folder)
       index_(folder_),
       list_(index_.read()) {
   files::remove_unfinished(folder_);
-  index_.remove_unlisted(list_);
+  index_.remove_left_over(list_);
   for (const auto& [path, versions] : list_) index_.note_path(path);  // earlier versions of Quelvane did not
   const Result<std::string> restoring = files::read(restoring_, kLongestPath);
   if (restoring.ok() && remove_unfinished_restore(*restoring).ok()) files::remove(restoring_).ignore();
@@ -263,7 +263,10 @@ Result<> BackupManager::delete_backup(const std::string& path, uint32_t version)
   if (entry == versions.end()) return no_version(version);
   TRY(explain("Failed to delete backup", files::remove(entry->backup_path)));
   versions.erase(entry);
-  if (versions.empty()) list_.erase(known);
+  if (versions.empty()) {
+    index_.forget_path(path);
+    list_.erase(known);
+  }
   // Where this fails, the next start sees that the copy is gone.
   const Result<> written = index_.write(list_);
   if (!written.ok()) logging::warn("The list of backups is not up to date: {}", written.error().message);

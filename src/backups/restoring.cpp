@@ -53,6 +53,20 @@ std::optional<platform::FileRights> own_rights(const FilePlace& file, const Open
   return is_own ? std::move(rights).optional() : std::nullopt;
 }
 
+/// Without any that were noted, nobody but the person has had a right to the version.
+platform::FileRights noted_rights(const Restore& restore) {
+  return restore.rights.value_or(platform::FileRights{.mode = 0600});
+}
+
+/// What the new file gets. The person may have shared the file since the version was kept, or another account
+/// may have given its name to one that it can read.
+platform::FileRights rights_for(const FilePlace& file, const OpenFile& target, const Restore& restore) {
+  const platform::FileRights kept = platform::rights_of_restored(noted_rights(restore), target);
+  const std::optional<platform::FileRights> now = own_rights(file, target);
+  if (!now) return kept;
+  return !restore.rights && file.is_ours ? *now : platform::limited_for_others(*now, kept);
+}
+
 /// Whether it is the same file with the same content. Its other facts change with its name.
 bool is_same(const files::Facts& a, const files::Facts& b) {
   return a.identity == b.identity && a.size == b.size && a.modified == b.modified;
@@ -101,9 +115,9 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
     if (!files::remove(unfinished).ok()) unfinished = file.folder.at(unfinished_name(ids::uuid()));
     const OpenFile target = TRY(files::create_new(unfinished));
     TRY(restore.write(target));
-    const std::optional<platform::FileRights> rights = own_rights(file, target);
+    const platform::FileRights rights = rights_for(file, target, restore);
     if (facts_of(file) != before) return has_changed();
-    platform::give_rights(rights.value_or(restore.rights), target);
+    platform::give_rights(rights, target);
     TRY(files::flush(target));
     if (facts_of(file) != before) return has_changed();
     return before ? take_place(unfinished, place, *before) : files::rename_new(unfinished, place);
@@ -123,15 +137,24 @@ bool is_fixed_in_place(const AppError& failure) {
   return std::ranges::find(kFixed, failure.system_error) != std::end(kFixed);
 }
 
-/// The file itself, to be written over. Not one of another account, which may have put it there to read what
-/// was closed to it.
+/// Whether others may read this file, but not the version. They may have it open already, so that taking
+/// rights from it would come too late.
+bool opens_to_others(const platform::FileRights& file, const platform::FileRights& version) {
+  constexpr uint32_t kOthersRead = 0044;
+  return (file.mode & ~platform::limited_for_others(file, version).mode & kOthersRead) != 0;
+}
+
+/// The file itself, to be written over. Not one that another account may have put there to read what was
+/// closed to it.
 Result<OpenFile> open_in_place(const FilePlace& file, const files::Facts& before, const Restore& restore) {
   constexpr uint32_t kEverybodyReads = 0004;
-  const bool is_new_owner = before.owner != restore.rights.owner;
-  if (platform::is_another_accounts(before.owner) && is_new_owner &&
-      (restore.rights.mode & kEverybodyReads) == 0)
+  const platform::FileRights version = noted_rights(restore);
+  const bool is_anothers = platform::is_another_accounts(before.owner);
+  if (is_anothers && before.owner != version.owner && (version.mode & kEverybodyReads) == 0)
     return error::config("It belongs to another account now, so nothing was restored.");
   OpenFile target = TRY(files::open_to_write_over(file.path()));
+  if (!is_anothers && !file.is_ours && opens_to_others(TRY(platform::rights_of(target)), version))
+    return error::config("Other accounts can read the file in its place, so nothing was restored.");
   if (TRY(files::facts(target)) != before) return has_changed();
   return target;
 }

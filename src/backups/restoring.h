@@ -29,14 +29,15 @@ struct Restore {
   std::function<void(uint32_t version)> take_back;
   /// Writes the chosen version's whole content, each time anew. What it wrote counts only once it succeeds.
   std::function<Result<>(const OpenFile& target)> write;
-  /// What the version had. A file gets them that was gone, or whose place another account's file has taken.
-  platform::FileRights rights = {.mode = 0600};
+  /// What the file had when the version was kept. Missing where nobody has noted them.
+  std::optional<platform::FileRights> rights;
 };
 
 /// Brings a version back over the person's file, after keeping what it holds. The file has its old content or
 /// the new one at every moment; when somebody changes it meanwhile, it stays as it is. Only where no other
 /// file can take its place is it written over, and when that breaks off, the failure names the version that
-/// holds what it held. Fails, and writes nothing, when another account's link leads there.
+/// holds what it held. A new file lets in other accounts only as far as both the version and the file in its
+/// place did. Fails, and writes nothing, when another account's link leads there.
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current);
 

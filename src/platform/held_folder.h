@@ -50,6 +50,8 @@ class HeldFolder {
 struct FilePlace {
   HeldFolder folder;
   std::string name;
+  /// Whether only the person and root can have put there what has this name. No where nothing has it.
+  bool is_ours = false;
 
   std::filesystem::path path() const { return folder.at(name); }
 };

@@ -37,19 +37,6 @@ Result<platform::HeldFolder> make_folder(const std::filesystem::path& folder) {
                  std::move(made));
 }
 
-/// What comes back belongs to the person. So it never runs with its owner's rights, and only what was the
-/// person's before may be written by others: a file of their making could mislead programs that trust its
-/// owner.
-platform::FileRights rights_of_restored(const platform::FileRights& before, const OpenFile& target) {
-  const auto made = files::facts(target);
-  platform::FileRights rights = before;
-  rights.owner.reset();
-  if (made.ok() && before.owner == made->owner) return rights;
-  rights.mode &= 0755;
-  rights.attributes.clear();
-  return rights;
-}
-
 /// Makes the whole file under a name that nobody looks at, and gives its SHA-256.
 Result<std::string> write_beside(const std::filesystem::path& beside, std::string_view id,
                                  const QuarantinedFile& file, const QuarantineVault& vault) {
@@ -57,7 +44,7 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
   const OpenFile target = TRY(or_tell(kWriting, files::create_new(beside)));
   std::string sha256 = TRY(vault.open_item(id, target));
   // Some disks refuse these, and the content matters more.
-  if (file.rights) platform::give_rights(rights_of_restored(*file.rights, target), target);
+  if (file.rights) platform::give_rights(platform::rights_of_restored(*file.rights, target), target);
   if (file.modified) files::set_modified(target, *file.modified).ignore();
   TRY(or_tell(kWriting, files::flush(target)));
   return sha256;

@@ -154,7 +154,7 @@ Result<> accept_waiting(const OpenFile& listener, const platform::ConnectionOwne
     if (no_room) continue;
     make_private(connection.socket);
     // Asked at once: later the other end may be closed already.
-    connection.may_answer = owners.is_persons_or_roots(connection.socket);
+    connection.may_answer = owners.is_persons(connection.socket);
     connections.push_back(std::move(connection));
   }
   return {};

@@ -30,15 +30,17 @@ std::optional<std::string> host_for_service(const Site& site) {
   return site.is_public_website() ? std::optional(site.host) : std::nullopt;
 }
 
-/// Whether a device on a network of one's own, such as a router, takes connections where its plain page is.
-/// It has one address. Whoever runs a website may give its name hundreds, and none that answers.
-bool has_plain_page(const Site& site, const std::vector<IpAddress>& addresses) {
-  constexpr std::chrono::seconds kLongest{2};
-  const uint16_t port = site.port == 443 ? 80 : site.port;
-  const auto device = std::ranges::find_if(addresses, [](const IpAddress& address) {
-    return address.is_v4() && address.is_private() && !address.is_dead_end();
-  });
-  return device != addresses.end() && is_open_port({*device, port}, kLongest);
+/// Whether connections are taken where a plain page is, after none was made to a secure one. Only one address
+/// is tried: whoever runs a website may give its name hundreds, and none that answers.
+bool has_plain_page(const Site& site, const Looks& looks) {
+  const auto address = std::ranges::find_if(
+      looks.addresses, [](const IpAddress& each) { return each.is_v4() && !each.is_dead_end(); });
+  if (address == looks.addresses.end()) return false;
+  const auto is_open = [&](uint16_t port) { return is_open_port({*address, port}, std::chrono::seconds(2)); };
+  if (address->is_private()) return is_open(site.port == 443 ? 80 : site.port);  // a device, such as a router
+  // A website that only takes too long for its answer has a secure page.
+  const bool was_seen_outside = std::holds_alternative<ServiceCertificate>(looks.service.outside);
+  return site.port == 443 && !was_seen_outside && is_open(80) && !is_open(443);
 }
 
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }
@@ -114,7 +116,7 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
   } else {
     NotGiven reason = std::get<NotGiven>(looks.given);
     if (reason == NotGiven::NoAnswer && looks.addresses.empty()) reason = NotGiven::NoName;
-    if (reason == NotGiven::NoAnswer && has_plain_page(site, looks.addresses)) reason = NotGiven::NotSecure;
+    if (reason == NotGiven::NoAnswer && has_plain_page(site, looks)) reason = NotGiven::NotSecure;
     seen.certificate = reason;
   }
 

@@ -66,7 +66,7 @@ std::optional<Finding> sign_in_page(const Evidence& evidence) {
 }
 
 std::optional<Finding> offline(const Evidence& evidence) {
-  if (evidence.certificate != nullptr || evidence.seen.online) return std::nullopt;
+  if (evidence.has_answered || evidence.seen.online) return std::nullopt;
   return Finding{
       .cause = Cause::Offline,
       .title = "This computer does not reach the internet",
@@ -96,10 +96,8 @@ bool is_own_device(const Evidence& evidence) {
 
 /// It was reached, whether or not this computer reaches the internet.
 std::optional<Finding> plain_device(const Evidence& evidence) {
-  const auto* reason = std::get_if<NotGiven>(&evidence.seen.certificate);
-  const bool answers =
-      reason != nullptr && (*reason == NotGiven::NotSecure || *reason == NotGiven::BrokenOff);
-  if (!answers || !is_own_device(evidence)) return std::nullopt;
+  if (evidence.certificate != nullptr || !evidence.has_answered || !is_own_device(evidence))
+    return std::nullopt;
   return Finding{
       .cause = Cause::OwnDevice,
       .title = format("{} has no secure page", evidence.site),

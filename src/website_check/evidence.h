@@ -15,6 +15,8 @@ struct Evidence {
   std::string site;
   /// What this computer was given; nullptr when it was given none.
   const Certificate* certificate;
+  /// Something answered this computer, with a certificate or without.
+  bool has_answered;
   /// What the cloud service was given; nullptr when it was given none.
   const ServiceCertificate* outside;
   bool is_trusted;

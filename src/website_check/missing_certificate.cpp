@@ -80,8 +80,7 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
                       "this network or its provider.",
                       "If you use a VPN, switch it off, or on, and look again."}};
   }
-  const bool was_asked = !evidence.is_outside(NotSeenOutside::NotAsked);
-  if (reason == NotGiven::NotSecure && (!was_asked || evidence.is_outside(NotSeenOutside::NotSecure))) {
+  if (reason == NotGiven::NotSecure) {
     return {.cause = Cause::Website,
             .title = format("{} has no secure page", site),
             .why =
@@ -90,7 +89,7 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
             .steps = {"Type no password there, and pay nothing.",
                       "If you know the owner, tell them. A certificate costs nothing at Let's Encrypt."}};
   }
-  if (was_asked && !evidence.is_outside(NotSeenOutside::Private)) {
+  if (!evidence.is_outside(NotSeenOutside::NotAsked) && !evidence.is_outside(NotSeenOutside::Private)) {
     return {.cause = Cause::Down,
             .title = format("{} answers nobody at the moment", site),
             .why = "Neither this computer nor our server gets its secure page. Nothing is wrong here.",

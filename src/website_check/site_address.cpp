@@ -207,7 +207,7 @@ Result<Site> read_site_address(std::string_view typed) {
   if (typed.empty()) return error::config("Type the website's address first.");
   std::optional<Site> site;
   if (typed.size() <= kLongestAddress) {
-    const bool has_scheme = typed.find("://") != std::string_view::npos;
+    const bool has_scheme = typed.find("://") < typed.find_first_of("/?#");
     site = read_url((has_scheme ? "" : "https://") + std::string(typed));
   }
   if (site) return *site;

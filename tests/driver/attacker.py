@@ -69,8 +69,30 @@ def lead_file_elsewhere():
         time.sleep(random.choice([0, 0.0001, 0.002]))
 
 
+def read_what_is_private():
+    """Gives the name of a private letter to a file of the person's that everybody can read, and keeps that open, while an
+    earlier version of the letter comes back; also where it can only be written over."""
+    folder = f"{top}/letters"
+    while time.monotonic() < end:
+        time.sleep(random.choice([0, 0.001, 0.005]))
+        try:
+            os.rename(f"{folder}/readable", f"{folder}/private")
+            os.chmod(folder, random.choice([0o777, 0o755]))
+            with open(f"{folder}/private") as file:
+                time.sleep(random.choice([0.002, 0.01, 0.05]))
+                text = file.read()
+            with open(f"{folder}/private") as file:
+                text += file.read()
+        except OSError:
+            text = ""
+        os.chmod(folder, 0o777)
+        if "private" in text:
+            with open(f"{top}/stolen", "w") as file:
+                file.write("from the person: " + text)
+
+
 os.umask(0)
-for number, work in enumerate([lead_folders_elsewhere, lead_folders_elsewhere, lead_file_elsewhere]):
+for number, work in enumerate([lead_folders_elsewhere, lead_folders_elsewhere, lead_file_elsewhere, read_what_is_private]):
     if os.fork() == 0:
         random.seed(seed + number)
         work()

@@ -41,8 +41,8 @@ function whyNotAsAnotherAccount() {
 /** For a test's options: only root can be two accounts, and the other one has to reach the program. */
 export const needsRoot = { skip: whyNotAsAnotherAccount() };
 
-/** No session bus, and so no keychain: a test never reaches those of whoever runs it. */
-const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:" };
+/** No session bus, and so no keychain, and no proxy: a test never reaches those of whoever runs it. */
+const noSession = { DBUS_SESSION_BUS_ADDRESS: "disabled:", GIO_USE_PROXY_RESOLVER: "dummy" };
 
 export class Driver {
   #process;

@@ -1,5 +1,5 @@
-// Programs save files all the time, while earlier versions of these come back and Quelvane is killed at random moments. For
-// a longer run:
+// Programs save files all the time, while earlier versions of these come back and Quelvane is killed at random moments. Now
+// and then its list of versions is damaged, too. For a longer run:
 //   ROUNDS=300 SEED=7 node --test tests/driver/killed_backups.test.mjs
 import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, writeFileSync } from "node:fs";
@@ -63,5 +63,6 @@ test(`no listed version gets lost, and each file stays whole (SEED=${seed})`, as
     }
     await sleep(random(150));
     await driver.kill();
+    if (known.length > 0 && random(5) === 0) writeFileSync(join(copies, "backup_index.json"), "");
   }
 });

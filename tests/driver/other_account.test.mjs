@@ -43,12 +43,16 @@ test(`no other account can use the program against the person (SEED=${seed})`, n
   const before = personsOwn(home);
 
   const shared = "/tmp/shared";
-  const attack = (...command) => {
-    const env = { ...process.env, ACCOUNT: String(attacker), AMONG: String(driver.pid) };
+  const as = (account, ...command) => {
+    const env = { ...process.env, ACCOUNT: String(account), AMONG: String(driver.pid) };
     return new Promise((resolve) => spawn(here("as-plain-account"), command, { env, stdio: "inherit" }).on("close", resolve));
   };
-  await attack("mkdir", "-m", "777", shared);
+  const attack = (...command) => as(attacker, ...command);
+  await attack("mkdir", "-m", "777", shared, `${shared}/letters`);
   await attack("touch", `${shared}/plan.txt`);
+  const letters = ["readable", "private"].map((name) => `${shared}/letters/${name}`);
+  await as(person, "bash", "-ec", 'echo readable >"$0"; echo private >"$1"; chmod 644 "$0"; chmod 600 "$1"', ...letters);
+  for (const path of letters) await driver.result("backup_file", { path });
   const ended = attack("/usr/bin/python3", here("attacker.py"), shared, home, String(seconds), String(seed));
   let isOver = false;
   ended.then(() => (isOver = true));
@@ -56,6 +60,7 @@ test(`no other account can use the program against the person (SEED=${seed})`, n
   let quarantined = 0;
   let restored = 0;
   let versions = 0;
+  let written = 0;
   const plan = `${shared}/plan.txt`;
   while (!isOver) {
     for (const item of await driver.result("get_quarantine_items")) {
@@ -70,14 +75,20 @@ test(`no other account can use the program against the person (SEED=${seed})`, n
     const [version] = (await driver.call("get_file_backup_versions", { originalPath: plan })).ok ?? [];
     const brought = version && (await driver.call("restore_backup", { originalPath: plan, version: version.version }));
     if (brought?.ok) ++versions;
+    for (const originalPath of letters) {
+      const { ok } = await driver.call("restore_backup", { originalPath, version: 1, keepCurrent: false });
+      if (ok && !ok.unchanged) ++written;
+    }
     await sleep(1);
   }
   assert.equal(await ended, 0);
-  t.diagnostic(`quarantined ${quarantined}, restored ${restored}, versions brought back ${versions}`);
+  t.diagnostic(`quarantined ${quarantined}, restored ${restored}, versions brought back ${versions}, letters ${written}`);
   assert.deepEqual(personsOwn(home), before);
   const left = everythingIn(`/proc/${driver.pid}/root${shared}`);
   assert.deepEqual(left.filter(({ content }) => content.includes("person")), [], "a secret got out");
   const lends = ({ uid, mode }) => uid === person && /^10[1-7]/.test(mode);
   assert.deepEqual(left.filter(lends), [], "a program acts for whoever starts it");
+  const isChanged = ({ uid, mode }) => uid === person && /^100.([2367].|.[2367])$/.test(mode);
+  assert.deepEqual(left.filter(isChanged), [], "others can change what is the person's");
   assert.ok(quarantined > 0, "nothing was quarantined, so nothing was tried");
 });

@@ -47,6 +47,14 @@ export function setHosts(lines) {
   writeFileSync("/etc/hosts", `127.0.0.1 localhost\n${lines}\n`);
 }
 
+/** Connects whoever asked a proxy with a secure website, and says so first. */
+function lead(socket, address, agreed) {
+  const way = net.connect(443, address, () => socket.write(agreed));
+  way.on("error", () => socket.destroy());
+  socket.on("error", () => way.destroy());
+  socket.pipe(way).pipe(socket);
+}
+
 /** Names and servers, which end with the network. */
 export class Network {
   /** By name: its IPv4 address, or nothing for a name that nobody has. */
@@ -128,13 +136,21 @@ export class Network {
   /** A web proxy on port 3128, secure with a certificate. `ways` say where it leads "host:port". */
   proxy(address, made, ways) {
     const server = made ? https.createServer({ key: made.key, cert: made.own }) : http.createServer();
-    server.on("connect", (request, socket) => {
-      const way = net.connect(443, ways[request.url], () => socket.write("HTTP/1.1 200 OK\r\n\r\n"));
-      way.on("error", () => socket.destroy());
-      socket.on("error", () => way.destroy());
-      socket.pipe(way).pipe(socket);
-    });
+    server.on("connect", (request, socket) => lead(socket, ways[request.url], "HTTP/1.1 200 OK\r\n\r\n"));
     return this.#listen(server, 3128, address);
+  }
+  /** The same for SOCKS 5, where whoever asks leaves names to it. */
+  socksProxy(address, ways) {
+    const take = (socket) =>
+      socket.once("data", () => {
+        socket.write(Buffer.from("0500", "hex"));
+        socket.once("data", (request) => {
+          const end = 5 + request[4];
+          const site = `${request.toString("latin1", 5, end)}:${request.readUInt16BE(end)}`;
+          lead(socket, ways[site], Buffer.from("05000001000000000000", "hex"));
+        });
+      });
+    return this.socket(address, take, 3128);
   }
 
   close() {

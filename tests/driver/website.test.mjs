@@ -2,12 +2,13 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import { X509Certificate } from "node:crypto";
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
 import { Maker, daysFromNow } from "./certificates.mjs";
 import { Driver, privateHome } from "./driver.mjs";
+import { PrivateKeyring } from "./keyring.mjs";
 import { Network, setHosts, testInPrivateNetwork } from "./privateNetwork.mjs";
 
 const site = "www.shop.example";
@@ -32,8 +33,8 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
   const { root, between, filter, trustedFilter, unknown, pretender } = makers;
   const home = privateHome(test);
   let network, cloud, driver;
-  const startDriver = (home, more) =>
-    new Driver(home, { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none", ...more });
+  const startDriver = (home, more, before) =>
+    new Driver(home, { ...cloud.environment, SSL_CERT_FILE: makers.trusted, SSL_CERT_DIR: "/none", ...more }, before);
 
   test.before(async () => {
     network = await Network.start();
@@ -60,6 +61,13 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     {
       cause: "fine",
       title: `Nothing is wrong with ${site} from here`,
+      serve: () => answersHere(good),
+      outside: seen(good),
+    },
+    {
+      cause: "fine",
+      called: "typed with another address behind it",
+      typed: `${site}/login?next=https://other.example`,
       serve: () => answersHere(good),
       outside: seen(good),
     },
@@ -125,6 +133,21 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       title: `${site} has no secure page`,
       serve: () => network.plain(address, (_, response) => response.end("hello"), 443),
       outside: { state: "not_secure" },
+    },
+    {
+      cause: "website",
+      title: `${site} has no secure page`,
+      called: "port 443 is closed",
+      serve: () => network.plain(address, (_, response) => response.end("hello")),
+      outside: { state: "no_answer", addresses: [address] },
+    },
+    {
+      cause: "website",
+      title: `${site} has no secure page`,
+      called: "port 443 is closed, and nothing else answers",
+      trouble: "down",
+      testPage: (_, response) => response.destroy(),
+      serve: () => network.plain(address, (_, response) => response.end("hello")),
     },
     {
       cause: "on_the_way",
@@ -236,6 +259,13 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     },
     { cause: "offline", trouble: "down", testPage: (_, response) => response.destroy() },
     {
+      cause: "down",
+      called: "it breaks off, and nothing else answers",
+      trouble: "down",
+      testPage: (_, response) => response.destroy(),
+      serve: () => network.socket(address, (socket) => socket.once("data", () => socket.end())),
+    },
+    {
       cause: "offline",
       called: "the test page breaks off after its head",
       trouble: "down",
@@ -272,14 +302,14 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
 
   for (const scene of scenes) {
     test(`${scene.cause}: ${scene.called ?? scene.title ?? ""}`, async () => {
-      const { asked = site, testPageAt = "203.0.113.80" } = scene;
+      const { asked = site, typed = asked, testPageAt = "203.0.113.80" } = scene;
       network.names = { [asked]: "leadsTo" in scene ? scene.leadsTo : address, [testHost]: testPageAt };
       setHosts(scene.hosts ?? "");
       cloud.websites = { [asked]: scene.outside };
       cloud.trouble = scene.trouble;
       const closeTestPage = await network.plain(testPageAt, scene.testPage ?? expectedPage);
       const close = await scene.serve?.();
-      const { ok: verdict, error } = await driver.call("check_website", { address: asked });
+      const { ok: verdict, error } = await driver.call("check_website", { address: typed });
       close?.();
       closeTestPage();
       assert.equal(error, undefined);
@@ -320,19 +350,36 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     assert.equal(verdict.title, "This computer's clock is wrong", JSON.stringify(verdict, null, 2));
   });
 
-  for (const scheme of ["http", "https"]) {
-    test(`the computer's ${scheme} proxy is used`, async () => {
+  /** A start from the menu of a GNOME desktop with these proxy settings. */
+  function startInGnome(settings, more, before) {
+    const home = privateHome(test);
+    const folder = join(home, ".config/glib-2.0/settings");
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, "keyfile"), settings);
+    const desktop = { XDG_CURRENT_DESKTOP: "GNOME", GIO_USE_PROXY_RESOLVER: "gnome", GSETTINGS_BACKEND: "keyfile" };
+    return startDriver(home, { ...desktop, ...more }, before);
+  }
+  const startBehind = (kind) => () =>
+    startInGnome(`[system/proxy]\nmode='manual'\n[system/proxy/${kind}]\nhost='proxy.example'\nport=3128`);
+  const startWith = (https_proxy) => () => startDriver(privateHome(test), { https_proxy });
+  const secure = () => root.make({ names: ["proxy.example"] });
+  const ways = { [`${site}:443`]: address };
+  const proxies = {
+    "the environment's http proxy": [startWith("http://proxy.example:3128"), (at) => network.proxy(at, false, ways)],
+    "the environment's https proxy": [
+      startWith("https://proxy.example:3128"),
+      (at) => network.proxy(at, secure(), ways),
+    ],
+    "the desktop's http proxy": [startBehind("https"), (at) => network.proxy(at, false, ways)],
+    "the desktop's SOCKS proxy": [startBehind("socks"), (at) => network.socksProxy(at, ways)],
+  };
+  for (const [name, [start, serve]] of Object.entries(proxies)) {
+    test(`${name} is used, and finds the website's name`, async () => {
       network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
       cloud.websites = { [site]: seen(good) };
       const closeWebsite = await answersHere(good);
-      const closeProxy = await network.proxy(
-        "203.0.113.31",
-        scheme === "https" && root.make({ names: ["proxy.example"] }),
-        {
-          [`${site}:443`]: address,
-        },
-      );
-      const behind = startDriver(privateHome(test), { https_proxy: `${scheme}://proxy.example:3128` });
+      const closeProxy = await serve("203.0.113.31");
+      const behind = start();
       await behind.started();
       const { ok: verdict } = await behind.call("check_website", { address: site });
       await behind.end();
@@ -341,6 +388,37 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
     });
   }
+
+  test("a silent server that should tell the proxy holds up nothing for long", async () => {
+    network.names = { [site]: address, [testHost]: "203.0.113.80" };
+    cloud.websites = { [site]: seen(good) };
+    const keyring = await PrivateKeyring.start(test);
+    const asked = [];
+    const closers = [
+      await answersHere(good),
+      await network.socket("203.0.113.31", (socket) => socket.on("data", (data) => asked.push(data)), 80),
+    ];
+    const settings = "[system/proxy]\nmode='auto'\nautoconfig-url='http://203.0.113.31/proxy.pac'";
+    const waiting = startInGnome(settings, keyring.session);
+    await waiting.started();
+    const { ok: verdict } = await waiting.call("check_website", { address: site });
+    assert.notEqual(asked.length, 0);
+    assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    assert.equal(await waiting.end(), 0);
+    for (const close of closers) close();
+  });
+
+  test("a proxy's password is kept where it was set, also when the setting can't be read", async () => {
+    network.names = { [testHost]: "203.0.113.80" };
+    const login = "use-authentication=true\nauthentication-user='anna'\nauthentication-password='hunter2'";
+    const settings = `[system/proxy]\nmode='manual'\n[system/proxy/http]\nhost='proxy.example:80'\n${login}`;
+    const asking = startInGnome(settings, { QUELVANE_LOG_ALL: "1" }, 'exec 2> "$HOME/errors"');
+    await asking.started();
+    await asking.call("check_website", { address: site });
+    await asking.end();
+    const { stdout } = spawnSync("grep", ["-rl", "hunter2", asking.home], { encoding: "utf8" });
+    assert.equal(stdout, join(asking.home, ".config/glib-2.0/settings/keyfile\n"));
+  });
 
   const hangs = {
     "the website": () => network.socket(address, () => {}),

@@ -67,6 +67,7 @@ test("website addresses are read as browsers read them", async (t) => {
   const ends = [
     "",
     "/path?a=b#c",
+    "/path?next=http://a.example",
     "\\path",
     "?q",
     "#f",
@@ -83,7 +84,7 @@ test("website addresses are read as browsers read them", async (t) => {
   const asBrowsersDo = (address) => {
     const text = address.trim();
     try {
-      const url = new URL(text.includes("://") ? text : `https://${text}`);
+      const url = new URL(/^[^/?#]*:\/\//.test(text) ? text : `https://${text}`);
       if (!/^https?:$/.test(url.protocol)) return undefined;
       const host = url.hostname.replace(/\.+$/, "");
       const labels = host.split(".");

@@ -63,11 +63,11 @@ Result<ConnectionOwners> ConnectionOwners::open(const OpenFile& listening) {
   return ConnectionOwners(std::move(questions));
 }
 
-bool ConnectionOwners::is_persons_or_roots(const OpenFile& connection) const {
+bool ConnectionOwners::is_persons(const OpenFile& connection) const {
   const auto found =
       find_socket(questions_, address_of(connection, ::getpeername), address_of(connection, ::getsockname));
   // A socket that no program holds any more has no number, and seems to be root's.
-  return found && found->idiag_inode != 0 && !is_another_accounts(found->idiag_uid);
+  return found && found->idiag_inode != 0 && found->idiag_uid == own_account();
 }
 
 }  // namespace platform

@@ -1,7 +1,11 @@
 #include "platform/file_rights.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <fcntl.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <string_view>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -32,6 +36,31 @@ std::map<std::string, std::string> attributes_of(const std::filesystem::path& fi
   return attributes;
 }
 
+/// Empty where there is none.
+std::string_view access_list(const FileRights& rights) {
+  const auto list = rights.attributes.find(std::string(kAccessList));
+  return list == rights.attributes.end() ? std::string_view() : list->second;
+}
+
+/// What every account but the owner has, whatever its groups: three bits.
+uint32_t rights_of_everybody(const FileRights& rights) {
+  uint32_t least = (rights.mode >> 3) & rights.mode & 07;
+  std::string_view left = access_list(rights);
+  left.remove_prefix(std::min(left.size(), sizeof(posix_acl_xattr_header)));
+  for (posix_acl_xattr_entry entry{}; left.size() >= sizeof entry; left.remove_prefix(sizeof entry)) {
+    std::memcpy(&entry, left.data(), sizeof entry);
+    if (entry.e_tag != ACL_USER_OBJ) least &= entry.e_perm;
+  }
+  return least;
+}
+
+/// Permission bits for a file without an access list. Beside one, the group's bits are not the group's
+/// rights.
+uint32_t mode_without_list(const FileRights& rights) {
+  if (access_list(rights).empty()) return rights.mode;
+  return (rights.mode & 0700) | rights_of_everybody(rights) * 011;
+}
+
 }  // namespace
 
 Result<FileRights> rights_of(const OpenFile& file) {
@@ -54,9 +83,31 @@ bool may_replace(const std::filesystem::path& file) {
   return (there.st_mode & S_ISVTX) == 0 || own == 0 || own == there.st_uid || own == old.st_uid;
 }
 
+FileRights rights_of_restored(const FileRights& before, const OpenFile& target) {
+  const auto made = files::facts(target);
+  FileRights rights = before;
+  rights.owner.reset();
+  if (made.ok() && before.owner == made->owner) return rights;
+  rights.mode = mode_without_list(before) & 0755;
+  rights.attributes.clear();
+  return rights;
+}
+
+FileRights limited_for_others(const FileRights& rights, const FileRights& limit) {
+  FileRights limited = rights;
+  if (rights.group == limit.group && access_list(rights) == access_list(limit)) {
+    limited.mode &= limit.mode | 0700;
+    return limited;
+  }
+  // They speak of different accounts.
+  limited.mode = (rights.mode & 0700) | (rights_of_everybody(rights) & rights_of_everybody(limit)) * 011;
+  limited.attributes.erase(std::string(kAccessList));
+  return limited;
+}
+
 void give_rights(const FileRights& rights, const OpenFile& file) {
-  const auto give_attribute = [&](const std::string& name, const std::string& value) {
-    ::fsetxattr(file.number(), name.c_str(), value.data(), value.size(), 0);
+  const auto give_attribute = [&](std::string_view name, std::string_view value) {
+    ::fsetxattr(file.number(), name.data(), value.data(), value.size(), 0);
   };
   // Marks first: a file that nobody may write to takes none.
   for (const auto& [name, value] : rights.attributes) {
@@ -70,14 +121,13 @@ void give_rights(const FileRights& rights, const OpenFile& file) {
   const bool has_group = ::fchown(file.number(), rights.owner.value_or(same), group) == 0 ||
                          ::fchown(file.number(), same, group) == 0;
   // Programs that run as their owner lose this when they are written to.
-  const mode_t mode = rights.mode & 0777;
+  const mode_t mode = mode_without_list(rights) & 0777;
   if (!has_group) {  // another group gets what everybody has
     ::fchmod(file.number(), (mode & 0707) | ((mode & 07) << 3));
     return;
   }
   ::fchmod(file.number(), mode);
-  const auto access_list = rights.attributes.find(std::string(kAccessList));
-  if (access_list != rights.attributes.end()) give_attribute(access_list->first, access_list->second);
+  if (const std::string_view list = access_list(rights); !list.empty()) give_attribute(kAccessList, list);
 }
 
 }  // namespace platform

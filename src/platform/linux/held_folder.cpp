@@ -70,7 +70,7 @@ class WayToFolder {
       if (ahead_.empty()) return error::io(EISDIR);
       TRY(step(Last::IsFile));
     }
-    return FilePlace{HeldFolder(std::move(folder_)), std::move(last_)};
+    return FilePlace{HeldFolder(std::move(folder_)), std::move(last_), is_ours_};
   }
 
  private:
@@ -105,7 +105,10 @@ class WayToFolder {
     // Asked for as a folder first: only then the system mounts there what it mounts on demand.
     OpenFile next(::openat(folder_.number(), name.c_str(), kFollowsNothing | O_DIRECTORY));
     if (next.number() < 0) next = OpenFile(::openat(folder_.number(), name.c_str(), kFollowsNothing));
-    if (next.number() < 0 && errno == ENOENT && is_file) return end_at(name);
+    if (next.number() < 0 && errno == ENOENT && is_file) {
+      is_ours_ = false;  // anybody may put something there by now
+      return end_at(name);
+    }
     if (next.number() < 0 && errno == ENOENT && makes_missing_) {
       if (::mkdirat(folder_.number(), name.c_str(), 0777) != 0 && errno != EEXIST) return error::io(errno);
       next = OpenFile(::openat(folder_.number(), name.c_str(), kFollowsNothing));

@@ -134,7 +134,7 @@ TEST_F(Http, AProxysPasswordIsNeverTold) {
     ::setenv("https_proxy", proxy, 1);
     const Outcome outcome = client.send({.url = "https://service.invalid"});
     ::unsetenv("https_proxy");
-    EXPECT_EQ(std::get<Failure>(outcome).reason, "the proxy that the environment names can't be used");
+    EXPECT_EQ(std::get<Failure>(outcome).reason, "the proxy that is set on this computer can't be used");
   }
 }
 

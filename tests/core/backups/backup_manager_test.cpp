@@ -204,14 +204,70 @@ TEST_F(LocalBackups, AListThatIsDamagedOrLostIsMadeAnewOfTheCopies) {
 }
 
 /// They may be all that is left of a file.
-TEST_F(LocalBackups, CopiesThatDoNotTellWhoseTheyAreStayWithoutAList) {
+TEST_F(LocalBackups, CopiesThatDoNotTellWhoseTheyAreStayUntilTheyDo) {
   keep(2);
   const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
   fs::remove(copies_ / "backup_index.json");
   fs::remove(copies / "original path.txt");
+  BackupManager(data_).backup_keeping(put_file(folder_.path() / "other", "other")).value();
+  EXPECT_EQ(versions_in(BackupManager(data_)), "other");
+  EXPECT_EQ(versions_on_disk(copies), 2u);
+  write("3");
   BackupManager(data_).backup_keeping(file_).value();
-  EXPECT_EQ(versions_in(BackupManager(data_)), "2");
-  EXPECT_EQ(versions_on_disk(copies), 3u);
+  const BackupManager next(data_);
+  EXPECT_EQ(next.get_file_versions(file_).size(), 3u);
+  EXPECT_EQ(next.get_stats().total_versions, 4u);
+}
+
+TEST_F(LocalBackups, ANoteOfAPathThatAKillCutOffIsWrittenAnew) {
+  keep(2);
+  const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
+  for (const std::string_view left : {"", "/"}) {
+    put_file(copies / "original path.txt", left);
+    const BackupManager next(data_);
+    EXPECT_EQ(files::read(copies / "original path.txt", 1000).value(), file_);
+  }
+  fs::remove(copies_ / "backup_index.json");
+  EXPECT_EQ(versions_in(BackupManager(data_)), "1 2");
+}
+
+/// Else what a kill leaves behind would take room for ever.
+TEST_F(LocalBackups, AfterADamagedListEveryCopyIsListedWhateverAKillLeaves) {
+  keep(4);
+  std::ofstream(copies_ / "backup_index.json") << "";
+  write("5");
+  BackupManager(data_).backup_keeping(file_).value();
+  const fs::path five = folder_.path() / "five";
+  fs::copy(data_, five, fs::copy_options::recursive);
+  write("now");
+  const auto backup = [&] { BackupManager(data_).backup_keeping(file_).ignore(); };
+  for (int step = 0; file_steps::killed_at(step, backup); ++step) {
+    BackupManager next(data_);
+    EXPECT_EQ(versions_on_disk(fs::path(next.all_versions().at(0).backup_path).parent_path()),
+              next.all_versions().size())
+        << step;
+    next.backup_keeping(file_).value();
+    EXPECT_EQ(next.all_versions().size(), 5u) << step;
+    fs::remove_all(data_);
+    fs::copy(five, data_, fs::copy_options::recursive);
+  }
+}
+
+TEST_F(LocalBackups, NothingTellsOfAFileWhoseLastVersionIsDeleted) {
+  const auto files_left = [&] {
+    return std::ranges::count_if(fs::recursive_directory_iterator(copies_),
+                                 [](const fs::directory_entry& entry) { return !entry.is_directory(); });
+  };
+  write("1");
+  const auto delete_all = [&] { manager_.delete_backup(file_, 1).ignore(); };
+  bool was_killed = true;
+  for (int step = 0; was_killed; ++step) {
+    manager_.backup_keeping(file_).value();
+    was_killed = file_steps::killed_at(step, delete_all);
+    if (was_killed) manager_ = BackupManager(data_);
+    if (!manager_.all_versions().empty()) delete_all();
+    EXPECT_EQ(files_left(), 1) << step;  // the list
+  }
 }
 
 TEST_F(LocalBackups, ACrashAtTheFirstBackupLeavesNothing) {
@@ -357,19 +413,67 @@ TEST_F(BackupsInSharedFolders, AnothersLinkIsNeitherReadNorWrittenThrough) {
   EXPECT_EQ(files::read(plan_, 100).value(), "2");
 }
 
-TEST_F(BackupsInSharedFolders, AnothersFileInItsPlaceLetsNobodyReadWhatWasPrivate) {
+/// Another account may have made either file, or given this name to another of the person's.
+TEST_F(BackupsInSharedFolders, WhatComesBackIsNoMoreOpenToOthersThanItWas) {
+  struct File {
+    uint32_t mode;
+    bool is_anothers = false;
+  };
+  const auto make = [&](const File& file, std::string_view content) {
+    fs::remove(plan_);
+    put_file(plan_, content);
+    ASSERT_EQ(::chown(plan_.c_str(), file.is_anothers ? 4321 : ::geteuid(), -1), 0);
+    fs::permissions(plan_, fs::perms(file.mode));
+  };
+  struct Case {
+    File kept;
+    std::optional<File> in_place;
+    uint32_t after;
+  };
+  constexpr bool kAnothers = true;
+  const Case cases[] = {{{0600}, File{0666, kAnothers}, 0600},
+                        {{0600}, File{0644}, 0600},
+                        {{0664}, File{0700}, 0700},
+                        {{0666}, {}, 0666},
+                        {{0777, kAnothers}, {}, 0755},
+                        {{04777, kAnothers}, File{0777, kAnothers}, 0755},
+                        {{0777, kAnothers}, File{0777}, 0755}};
+  for (const auto& [kept, in_place, after] : cases) {
+    for (const bool loses_list : {false, true}) {
+      SCOPED_TRACE(fmt::format("{:o}, {:o}, {}", kept.mode, in_place ? in_place->mode : 0, loses_list));
+      make(kept, "kept");
+      const uint32_t version = manager_.backup_keeping(plan_)->entry.version;
+      if (in_place) make(*in_place, "theirs");
+      else fs::remove(plan_);
+      if (loses_list) fs::remove(copies_ / "backup_index.json");
+      manager_ = BackupManager(data_);
+      manager_.restore(plan_, version, true).value();
+      const files::Facts restored = files::facts(plan_).value();
+      EXPECT_EQ(files::read(plan_, 100).value(), "kept");
+      EXPECT_EQ(restored.owner, ::geteuid());
+      EXPECT_EQ(restored.mode, after);
+    }
+  }
+}
+
+/// They may have it open already.
+TEST_F(BackupsInSharedFolders, AFileThatOthersCanReadIsNotWrittenOverWithWhatWasPrivate) {
   fs::permissions(plan_, fs::perms(0600));
   const uint32_t version = manager_.backup_keeping(plan_)->entry.version;
-  fs::remove(plan_);
-  put_file(plan_, "theirs");
-  fs::permissions(plan_, fs::perms(0666));
-  ASSERT_EQ(::chown(plan_.c_str(), 4321, 4321), 0);
-
-  manager_.restore(plan_, version, true).value();
-  const files::Facts restored = files::facts(plan_).value();
+  write("readable");
+  fs::rename(file_, plan_);
+  fs::permissions(plan_, fs::perms(0644));
+  const auto restore = [&](uid_t owner_of_folder) {
+    ASSERT_EQ(::chown(shared_.c_str(), owner_of_folder, -1), 0);
+    fs::permissions(shared_, fs::perms(0555));
+    const WithoutPrivileges plain;
+    const auto restored = manager_.restore(plan_, version, true);
+    EXPECT_EQ(restored.ok(), owner_of_folder == ::geteuid());
+  };
+  restore(4321);
+  EXPECT_EQ(files::read(plan_, 100).value(), "readable");
+  restore(::geteuid());  // there it is the person who has opened it to others
   EXPECT_EQ(files::read(plan_, 100).value(), "2");
-  EXPECT_EQ(restored.owner, ::geteuid());
-  EXPECT_EQ(restored.mode, 0600u);
 }
 
 TEST_F(BackupsInSharedFolders, NobodyLeadsARestoreElsewhereByExchangingFoldersAndFiles) {

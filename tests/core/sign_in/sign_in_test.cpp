@@ -1,6 +1,7 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 
 #include "sign_in/callback_listener.h"
@@ -152,9 +153,10 @@ TEST_F(SignInCallback, SilentConnectionsDelayNobody) {
   EXPECT_LT(std::chrono::steady_clock::now() - before, 10s) << "a single silent one may take 10 s";
 }
 
+constexpr uid_t kOther = 4711;
+
 /// Does something under another account; whether it was as it should be.
 bool as_another_account(const std::function<bool()>& work) {
-  constexpr uid_t kOther = 4711;
   const pid_t child = ::fork();
   if (child == 0) ::_exit(::setuid(kOther) == 0 && work() ? 0 : 1);
   int status = -1;
@@ -186,6 +188,23 @@ TEST(SignInCallbackRefuses, AnotherAccountThatHasHungUp) {
   Browser own(listener.port());
   own.send("GET /callback?state=S&token=own HTTP/1.1\r\n\r\n").say_no_more();
   EXPECT_EQ(listener.wait("S", {}, 60s)->token, "own");
+}
+
+/// As a printing service, which calls whatever address anybody gives it.
+TEST(SignInCallbackRefuses, AProgramOfRoot) {
+  if (!can_act_as_others()) GTEST_SKIP() << "only root can act as another account";
+  const CallbackListener listener = CallbackListener::open().value();
+  auto outcome = std::async(std::launch::async, [&] {
+    ::syscall(SYS_setresuid, -1, kOther, -1);  // of this thread alone
+    return listener.wait("S", {}, 60s);
+  });
+  const auto sign_in = [&](const std::string& whose) {
+    Browser browser(listener.port());
+    return browser.send("GET /callback?state=S&token=" + whose + " HTTP/1.1\r\n\r\n").answer();
+  };
+  EXPECT_THAT(sign_in("roots"), StartsWith("HTTP/1.1 404"));
+  EXPECT_TRUE(as_another_account([&] { return sign_in("own").starts_with("HTTP/1.1 200"); }));
+  EXPECT_EQ(outcome.get()->token, "own");
 }
 
 TEST(SignInCallbackPort, IsNoOtherAccountsOnceTheSignInIsOver) {

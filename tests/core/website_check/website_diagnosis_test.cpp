@@ -164,7 +164,7 @@ const Case kCases[] = {
      Cause::OnTheWay, "websites it blocks. This computer's web traffic goes through a proxy, 10.1.1.1:80."},
     {"no secure page", [](Seen& s) { lose(s, NotGiven::NotSecure, NotAsked); }, Cause::Website,
      "shop.example has no secure page"},
-    {"down for all", [](Seen& s) { lose(s, NotGiven::NotSecure, NoAnswer); }, Cause::Down, "answers nobody"},
+    {"down for all", [](Seen& s) { lose(s, NotGiven::BrokenOff, NoAnswer); }, Cause::Down, "answers nobody"},
     {"down, as far as known", [](Seen& s) { lose(s, NotGiven::BrokenOff, NotAsked); }, Cause::Down,
      "shop.example does not answer"},
 

@@ -1,0 +1,53 @@
+#include "api/desktop_proxy.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "api/address.h"
+#include "base/locked.h"
+#include "base/unstoppable.h"
+#include "platform/desktop_proxy.h"
+
+namespace api::http {
+
+namespace {
+
+using std::chrono::steady_clock;
+using Question = unstoppable::Question<std::string>;
+
+constexpr std::chrono::seconds kLongest{3};
+
+/// The last look-up that took too long. While it goes on, the server that decides is silent, and no further
+/// request waits for it.
+Locked<std::optional<Question>>& late_question() {
+  static Locked<std::optional<Question>> question;
+  return question;
+}
+
+bool is_server_silent() {
+  const auto late = late_question().lock_anyway();
+  if (*late && (*late)->wait_until(steady_clock::now(), {})) late->reset();
+  return late->has_value();
+}
+
+/// Behind some proxies only the proxy itself finds names.
+std::string with_names_left_to_it(std::string proxy) {
+  constexpr std::string_view kScheme = "socks5://";
+  return proxy.starts_with(kScheme) ? "socks5h://" + proxy.substr(kScheme.size()) : proxy;
+}
+
+}  // namespace
+
+std::string desktop_proxy(const std::string& url, steady_clock::time_point deadline, std::stop_token stop) {
+  if (is_server_silent()) return "";
+  auto question =
+      Question::ask("proxy", [site = site_of(url)](auto) { return platform::desktop_proxy(site); });
+  if (!question.ok()) return "";
+  const auto end_of_patience = steady_clock::now() + kLongest;
+  if (auto proxy = question->wait_until(std::min(deadline, end_of_patience), std::move(stop)))
+    return with_names_left_to_it(*std::move(proxy));
+  if (steady_clock::now() >= end_of_patience) late_question().lock_anyway()->emplace(*std::move(question));
+  return "";
+}
+
+}  // namespace api::http
