@@ -54,7 +54,8 @@ uint64_t room_at(std::filesystem::path place) {
   std::error_code failure;
   while (!std::filesystem::exists(place, failure) && place.has_relative_path()) place = place.parent_path();
   const auto space = std::filesystem::space(place, failure);
-  return failure || space.capacity == 0 ? std::numeric_limits<uint64_t>::max() : space.available;
+  constexpr uint64_t kNoLimit = std::numeric_limits<int64_t>::max();  // callers add to it
+  return failure || space.capacity == 0 ? kNoLimit : space.available;
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }
