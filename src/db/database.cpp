@@ -60,6 +60,8 @@ Database::Database(Sqlite writer, Sqlite first_reader, Sqlite second_reader)
 Result<Database::Connection> Database::conn() {
   auto held = writer_.lock();
   if (!held.ok()) return error::database(held.error().message);
+  // First, as nothing must be noted as done, such as a look at new files, before what was found there.
+  write_unwritten(**held).ignore();
   return held;
 }
 

@@ -15,7 +15,6 @@ using namespace std::chrono_literals;
 
 /// Thousands of rows at once cost hardly more than one.
 constexpr auto kBetweenSavedRows = 5s;
-constexpr auto kBetweenRaisedAlerts = 5s;
 constexpr auto kBetweenNotes = 200ms;
 constexpr auto kBetweenLooksAtTheEnd = 50ms;
 
@@ -28,12 +27,10 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 }  // namespace
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-                   std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts,
-                   ScannedUntil scanned_until, Tasks& tasks)
+                   std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until, Tasks& tasks)
     : services_(std::move(services)),
       changed_(std::move(changed)),
       archives_(std::move(archives)),
-      alerts_(std::move(alerts)),
       scanned_until_(std::move(scanned_until)),
       tasks_(tasks) {}
 
@@ -59,7 +56,6 @@ void ScanLoop::turn(const std::stop_token& stop) {
   if (path && stop.stop_requested()) was_cut_short_ = true;
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
   if (!path) note_progress(Moment::clock::now());
-  raise_alerts(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
 
@@ -126,15 +122,6 @@ void ScanLoop::ask_cloud(Moment now) {
   if (!started.ok()) *cloud_answer_->lock_anyway() = Result<engine::CloudDetections>(started.error());
 }
 
-/// Also when no further file comes.
-void ScanLoop::raise_alerts(Moment now) {
-  if (raise_alerts_at_ && now >= *raise_alerts_at_) {
-    alerts_->raise_waiting();
-    raise_alerts_at_.reset();
-  }
-  if (alerts_->any_waiting() && !raise_alerts_at_) raise_alerts_at_ = now + kBetweenRaisedAlerts;
-}
-
 void ScanLoop::save_cache(Moment now) {
   if (!save_cache_at_ || now < *save_cache_at_) return;
   services_.cache->save(*services_.store);
@@ -145,7 +132,7 @@ std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
   const auto look_again =
       changed_->is_finishing() ? std::optional(now + kBetweenLooksAtTheEnd) : std::nullopt;
-  return earlier(earlier(earlier(save_cache_at_, raise_alerts_at_), earlier(note_progress_at_, look_again)),
+  return earlier(earlier(save_cache_at_, earlier(note_progress_at_, look_again)),
                  cloud_.next_question(changed_->files().is_urgent(), now));
 }
 
