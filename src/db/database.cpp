@@ -78,6 +78,8 @@ void Database::close() {
 Result<Database::Connection> Database::conn() {
   auto held = writer_.lock();
   if (!held.ok()) return error::database(held.error().message);
+  // First, as nothing must be noted as done, such as a look at new files, before what was found there.
+  write_unwritten(**held).ignore();
   return held;
 }
 

@@ -24,6 +24,9 @@
 namespace local_secret {
 enum class Purpose;
 }
+namespace state {
+struct Module;
+}
 namespace types {
 struct AppStats;
 struct Detection;
@@ -49,6 +52,7 @@ struct PeriodRow;
 struct QuarantineItem;
 enum class ThreatFilter;
 struct ThreatLogEntry;
+struct UnwrittenThreat;
 struct UpdateHistoryEntry;
 
 /// The settings while one hold of the store's writer changes several of them.
@@ -142,9 +146,11 @@ class Database {
   Result<std::vector<ActivityEntry>> activity_log(uint32_t limit);
 
   // threat_log.cpp: every detection and every alert about behaviour
-  /// A row of the same id gives way, but when and by whom the threat was found stays. Writes no report of a
-  /// file that went into quarantine since it was found. `sha256` is the content that was found, if it is
-  /// known.
+  /// A row of the same id gives way, but who found the threat stays, and so does the time unless this is a
+  /// report. Writes no report of a file that went into quarantine since it was found. `sha256` is the content
+  /// that was found, if it is known. A failure means that the store's file refused the row, as on a full
+  /// disk: a report or an alert then waits in memory, where all readers of the log find it, until it is
+  /// written.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action, const std::optional<std::string>& sha256 = {});
   /// Newest first, at most `limit`.
@@ -156,7 +162,8 @@ class Database {
   /// The report of this path, while it is open and under this name, if one is given; nothing also when the
   /// store can't tell.
   std::optional<OpenReport> open_report(std::string_view path, std::optional<std::string_view> name = {});
-  /// The report, while it is open, is now of the file as it was found this time.
+  /// The report, while it is open, is now of the file as it was found this time. What the file refuses waits
+  /// in the same way.
   Result<> renew_report(std::string_view id, const types::Detection& found);
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
@@ -165,6 +172,14 @@ class Database {
   Result<> mark_threat_allowed(std::string_view id);
   /// Raised by every alert that a company's console wants to hear of at once.
   WakeUp& alert_signal() { return alert_signal_; }
+
+  // unwritten_threats.cpp: what the file refuses of the threat log, as on a full disk
+  /// Writes what waits, in its order. Fails at the first that is refused again.
+  Result<> write_unwritten();
+  /// Does so every few seconds while anything waits, until `stop`. For one thread.
+  void go_on_writing(const Clock& clock, const std::stop_token& stop);
+  /// For the person: what this module found and the file refuses, and why; empty when nothing waits.
+  std::string untold(const state::Module& module);
 
   // findings.cpp: what the log's rows mean today
   /// One for each file that was found, newest first; only of the rows that are `wanted`, when that is given.
@@ -255,7 +270,7 @@ class Database {
   /// The items with which this began and did not end: "taking" or "deleting".
   Result<std::vector<QuarantineItem>> quarantine_items_under_way(std::string_view what);
   /// What once was in quarantine and came back.
-  Result<std::vector<std::string>> restored_quarantine_ids();
+  Result<std::vector<QuarantineItem>> restored_quarantine_items();
   /// Takes back that an item was restored, in the threat log too.
   Result<> return_to_quarantine(std::string_view id);
   /// Takes back that a file went into quarantine: its detection is an open report again.
@@ -300,6 +315,19 @@ class Database {
   /// the older rows never come last.
   Result<> load_exclusions(Sqlite& writer);
 
+  // threat_log.cpp
+  /// The writer, for a change of the threat log: what waits is written first, since the last row of a file
+  /// tells what became of it.
+  Result<Connection> threat_log();
+  Result<> write_threat(Sqlite& writer, const UnwrittenThreat& row);
+
+  // unwritten_threats.cpp
+  void keep_unwritten(UnwrittenThreat row, const AppError& why);
+  Result<> write_unwritten(Sqlite& writer);
+  /// Nothing when none is wanted.
+  std::shared_ptr<const UnwrittenThreat> last_unwritten(
+      const std::function<bool(const UnwrittenThreat&)>& wanted);
+
   // quarantine_items.cpp
   static bool took_from(Sqlite& connection, std::string_view path, std::string_view since);
 
@@ -312,8 +340,10 @@ class Database {
   OpenFile guard_;
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
-  /// The one lock that may be taken while a connection is held.
+  /// These two locks may be taken while a connection is held, and no others.
   Newest<ExclusionSet> exclusions_;
+  Locked<std::vector<std::shared_ptr<const UnwrittenThreat>>> unwritten_;
+  WakeUp refused_;
   WakeUp alert_signal_;
 };
 

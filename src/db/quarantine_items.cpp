@@ -86,9 +86,9 @@ Result<bool> Database::delete_quarantine_item(std::string_view id) {
                                  id)) > 0;
 }
 
-Result<std::vector<std::string>> Database::restored_quarantine_ids() {
-  return read()->list("SELECT id FROM quarantine_items WHERE status = 'restored'",
-                      [](const Row& row) { return row.text(0); });
+Result<std::vector<QuarantineItem>> Database::restored_quarantine_items() {
+  return read()->list(fmt::format("SELECT {} FROM quarantine_items WHERE status = 'restored'", kColumns),
+                      read_item);
 }
 
 Result<> Database::return_to_quarantine(std::string_view id) {

@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "db/activity.h"
 #include "db/database.h"
+#include "db/unwritten_threats.h"
 #include "state/detection.h"
 
 namespace db {
@@ -28,6 +29,12 @@ std::string_view condition(ThreatFilter filter) {
       return "WHERE id NOT IN (SELECT id FROM quarantine_items WHERE under_way = 'taking')";
   }
   return "";
+}
+
+ThreatLogEntry entry_of(const types::ThreatInfo& threat, const std::optional<std::string>& source,
+                        std::string_view action) {
+  return {threat.id,          threat.name,        threat.path,         threat.severity,
+          threat.threat_type, threat.detected_at, std::string(action), source};
 }
 
 /// A scan moves the times of all reports that still wait. Whoever looks for what is new must not find them on
@@ -55,27 +62,46 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   // The disk may never answer, so it is asked before anybody has to wait for the writer.
   const bool was_taken = is_report && took_from(*read(), threat.path, threat.detected_at);
   const bool came_back = was_taken && files::exists(threat.path);
-  const auto writer = TRY(conn());
-  if (is_report && !came_back && took_from(*writer, threat.path, threat.detected_at)) return {};
-  TRY(writer->change(
+  UnwrittenThreat row = {.entry = entry_of(threat, source, action), .sha256 = sha256, .came_back = came_back};
+  const auto write = [&]() -> Result<> { return write_threat(*TRY(threat_log()), row); };
+  Result<> written = write();
+  if (!written.ok() && action != actions::kQuarantined) keep_unwritten(std::move(row), written.error());
+  return written;
+}
+
+Result<> Database::write_threat(Sqlite& writer, const UnwrittenThreat& row) {
+  const ThreatLogEntry& entry = row.entry;
+  const bool is_report = entry.action == actions::kReported;
+  if (is_report && !row.came_back && took_from(writer, entry.path, entry.detected_at)) return {};
+  TRY(writer.change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
       "action_taken, sha256) VALUES (?1, ?2, ?3, ?4, ?5, "
-      "COALESCE((SELECT detected_at FROM threat_log WHERE id = ?1), ?6), "
+      "COALESCE((SELECT detected_at FROM threat_log WHERE id = ?1 AND ?8 <> 'reported'), ?6), "
       "COALESCE((SELECT source FROM threat_log WHERE id = ?1), ?7), ?8, "
       "COALESCE(?9, (SELECT sha256 FROM threat_log WHERE id = ?1)))",
-      threat.id, threat.name, threat.path, threat.severity, threat.threat_type, threat.detected_at, source,
-      action, sha256));
-  if (action == actions::kAlerted && is_activity_type(threat.threat_type)) alert_signal_.raise();
+      entry.id, entry.name, entry.path, entry.severity, entry.threat_type, entry.detected_at, entry.source,
+      entry.action, row.sha256));
+  if (entry.action == actions::kAlerted && is_activity_type(entry.threat_type)) alert_signal_.raise();
   return {};
 }
 
+Result<Database::Connection> Database::threat_log() {
+  auto writer = TRY(conn());
+  TRY(write_unwritten(*writer));
+  return writer;
+}
+
 Result<std::vector<ThreatLogEntry>> Database::threat_log_rows(ThreatFilter filter, uint32_t limit) {
-  return read()->list(fmt::format("SELECT {} FROM threat_log {} ORDER BY {} LIMIT ?1", kEntryColumns,
-                                  condition(filter), order(filter)),
-                      read_entry, int64_t{limit});
+  const UnwrittenThreats unwritten = *unwritten_.lock_anyway();  // first: the file may take them meanwhile
+  auto written = TRY(read()->list(fmt::format("SELECT {} FROM threat_log {} ORDER BY {} LIMIT ?1",
+                                              kEntryColumns, condition(filter), order(filter)),
+                                  read_entry, int64_t{limit}));
+  return with_unwritten(std::move(written), unwritten, filter, limit);
 }
 
 Result<std::optional<ThreatLogEntry>> Database::find_detection(std::string_view id) {
+  const auto has_id = [&](const UnwrittenThreat& row) { return row.entry.id == id; };
+  if (const auto row = last_unwritten(has_id)) return std::optional(row->entry);
   auto found = TRY(
       read()->list(fmt::format("SELECT {} FROM threat_log WHERE id = ?1", kEntryColumns), read_entry, id));
   return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
@@ -91,6 +117,12 @@ Result<std::vector<types::ThreatInfo>> Database::get_recent_threats(uint32_t lim
 }
 
 std::optional<OpenReport> Database::open_report(std::string_view path, std::optional<std::string_view> name) {
+  const auto is_open = [&](const ThreatLogEntry& report) {
+    return report.action == actions::kReported && report.name == name.value_or(report.name);
+  };
+  const auto has_path = [&](const UnwrittenThreat& row) { return row.entry.path == path; };
+  if (const auto row = last_unwritten(has_path))
+    return is_open(row->entry) ? std::optional(OpenReport{row->entry, row->sha256}) : std::nullopt;
   auto last = read()->list(
       fmt::format("SELECT {}, sha256 FROM threat_log WHERE path = ?1 ORDER BY rowid DESC LIMIT 1",
                   kEntryColumns),
@@ -102,22 +134,31 @@ std::optional<OpenReport> Database::open_report(std::string_view path, std::opti
       path);
   if (!last.ok() || last->empty()) return std::nullopt;
   OpenReport& report = last->front();
-  const bool is_open = report.action == actions::kReported && report.name == name.value_or(report.name);
-  return is_open ? std::optional(std::move(report)) : std::nullopt;
+  return is_open(report) ? std::optional(std::move(report)) : std::nullopt;
 }
 
 Result<> Database::renew_report(std::string_view id, const types::Detection& found) {
   const types::ThreatInfo& threat = found.threat;
-  TRY(TRY(conn())->change(
-      "UPDATE threat_log SET name = ?2, severity = ?3, threat_type = ?4, detected_at = ?5, "
-      "sha256 = ?6 WHERE id = ?1 AND COALESCE(action_taken, 'reported') = 'reported'",
-      id, threat.name, threat.severity, threat.threat_type, threat.detected_at, found.sha256));
-  return {};
+  const auto renew = [&]() -> Result<> {
+    TRY(TRY(threat_log())
+            ->change("UPDATE threat_log SET name = ?2, severity = ?3, threat_type = ?4, detected_at = ?5, "
+                     "sha256 = ?6 WHERE id = ?1 AND COALESCE(action_taken, 'reported') = 'reported'",
+                     id, threat.name, threat.severity, threat.threat_type, threat.detected_at, found.sha256));
+    return {};
+  };
+  Result<> renewed = renew();
+  if (renewed.ok()) return renewed;
+  const auto report = find_detection(id).value_or(std::nullopt);
+  if (!report || report->action != actions::kReported) return renewed;
+  UnwrittenThreat row = {.entry = entry_of(threat, report->source, report->action), .sha256 = found.sha256};
+  row.entry.id = report->id;
+  keep_unwritten(std::move(row), renewed.error());
+  return renewed;
 }
 
 Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths, std::string_view action) {
   uint64_t closed = 0;
-  const auto writer = TRY(conn());
+  const auto writer = TRY(threat_log());
   TRY(writer->in_transaction([&]() -> Result<> {
     auto close =
         TRY(writer->prepare_change("UPDATE threat_log SET action_taken = ?2 "
@@ -129,17 +170,19 @@ Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths,
 }
 
 Result<> Database::mark_threat_restored(std::string_view id) {
-  TRY(TRY(conn())->change(
-      "UPDATE threat_log SET action_taken = 'restored' WHERE id = ?1 AND action_taken = 'quarantined'", id));
+  TRY(TRY(threat_log())
+          ->change("UPDATE threat_log SET action_taken = 'restored' WHERE id = ?1 AND action_taken = "
+                   "'quarantined'",
+                   id));
   return {};
 }
 
 Result<> Database::mark_threat_allowed(std::string_view id) {
-  TRY(
-      TRY(conn())->change("UPDATE threat_log SET action_taken = 'allowed' WHERE id = ?1 "
-                          "OR (path = (SELECT path FROM threat_log WHERE id = ?1) AND COALESCE(action_taken, "
-                          "'reported') = 'reported')",
-                          id));
+  TRY(TRY(threat_log())
+          ->change("UPDATE threat_log SET action_taken = 'allowed' WHERE id = ?1 "
+                   "OR (path = (SELECT path FROM threat_log WHERE id = ?1) AND COALESCE(action_taken, "
+                   "'reported') = 'reported')",
+                   id));
   return {};
 }
 

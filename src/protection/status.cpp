@@ -39,9 +39,10 @@ Run look_at(const state::ModuleState& module, const Engines& engines) {
   const auto run = engines.with_monitor(module, [&](auto& monitor) -> Run {
     const auto held = monitor.try_lock();
     if (!held) return {.is_running = module.enabled && !monitor.is_poisoned()};
-    std::string problem = (*held)->untold();
+    if (!(*held)->is_running()) return {};
+    std::string problem = engines.services.store->untold(module);
     if (problem.empty()) problem = tell_unwatched((*held)->unwatched());
-    return {.is_running = (*held)->is_running(), .problem = std::move(problem)};
+    return {.is_running = true, .problem = std::move(problem)};
   });
   return run.value_or(Run());
 }

@@ -45,9 +45,9 @@ Result<> delete_quarantine_item(db::Database& store, QuarantineVault& vault, Ser
 
 Result<std::vector<QuarantineItem>> get_quarantine_items(db::Database& store, const QuarantineVault& vault,
                                                          ServiceLink& link) {
-  if (!link.delegated()) return store.get_quarantine_items();
+  if (!link.delegated()) return items(store, vault);
   auto from_service = TRY(link.call<std::vector<QuarantineItem>>({"quarantine_list"}));
-  return beside_the_services(std::move(from_service), TRY(store.get_quarantine_items()), vault);
+  return beside_the_services(std::move(from_service), TRY(items(store, vault)), vault);
 }
 
 std::vector<QuarantineItem> beside_the_services(std::vector<QuarantineItem> from_service,

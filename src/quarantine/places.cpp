@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <limits>
 #include <utility>
 
 #include "base/files.h"
@@ -47,6 +48,14 @@ std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, 
     if (!files::exists(folder.at(name))) return std::nullopt;
     if (stands_at(folder.at(name), file)) return name;
   }
+}
+
+uint64_t room_at(std::filesystem::path place) {
+  std::error_code failure;
+  while (!std::filesystem::exists(place, failure) && place.has_relative_path()) place = place.parent_path();
+  const auto space = std::filesystem::space(place, failure);
+  constexpr uint64_t kNoLimit = std::numeric_limits<int64_t>::max();  // callers add to it
+  return failure || space.capacity == 0 ? kNoLimit : space.available;
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

@@ -18,6 +18,9 @@ bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file);
 /// The first of these names that has the file's content; nothing when none has it.
 std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, const QuarantinedFile& file);
 
+/// How many bytes are free where this lies, or would lie. No limit when the system doesn't tell.
+uint64_t room_at(std::filesystem::path place);
+
 /// What the file is called in its folder until it is whole.
 std::string unfinished_name(std::string_view id);
 

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <memory>
 #include <string_view>
+#include <vector>
 
-#include "base/tasks.h"
 #include "db/database.h"
 #include "db/quarantine_items.h"
 #include "quarantine/vault.h"
@@ -26,22 +25,24 @@ Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppSt
                                                db::Database& store, QuarantineVault& vault);
 
 /// Puts a file back as it was and trusts its content from now on. Where something else stands in its place by
-/// now, it comes back beside that, as "name (restored).ext". After a failure it is in quarantine as before.
+/// now, it comes back beside that, as "name (restored).ext". After a failure it is in quarantine as before;
+/// only where the store can't note that either, it is tried again, and the failure says so.
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault);
 
-/// Ends a restore that was cut off when the program last died; nothing when none was.
-void go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault);
-
-/// Deletes a file in quarantine for good; what fails of it is done by the next start. An unknown id is no
-/// failure.
+/// Deletes a file in quarantine for good; what fails of it is tried again. An unknown id is no failure.
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault);
 
-/// Ends what was under way when the program last died: a file half on its way into quarantine stays in its
-/// place, one on its way back comes back, one being deleted is deleted. What the vault holds and a damaged
-/// store has lost is listed again, unless it stands in its place. Nothing else is touched. Called before
-/// anything else uses the vault; gives the work, which reaches people's folders and may run beside everything
-/// else.
-Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
-                                       std::shared_ptr<QuarantineVault> vault);
+/// What is in quarantine, newest first. A file that is half on its way in or back is, while the vault has it.
+Result<std::vector<db::QuarantineItem>> items(db::Database& store, const QuarantineVault& vault);
+
+/// Ends what is under way and in nobody's hands, since the program died or the store refused to note more: a
+/// file half on its way into quarantine stays in its place, one on its way back comes back, one being deleted
+/// is deleted. Nothing else is touched, nor what the person has decided anew. After a failure some of it is
+/// still under way.
+Result<> settle_under_way(db::Database& store, QuarantineVault& vault);
+
+/// For the start: the same, and what the vault holds and a damaged store has lost is listed again, unless it
+/// stands in its place.
+Result<> settle_last_run(db::Database& store, QuarantineVault& vault);
 
 }  // namespace quarantine

@@ -3,9 +3,10 @@
 
 #include "base/logging.h"
 #include "db/exclusions.h"
-#include "quarantine/one_decision.h"
+#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
+#include "quarantine/under_way.h"
 #include "quarantine/vault_failure.h"
 
 namespace quarantine {
@@ -50,24 +51,22 @@ Result<std::string> write_beside(const std::filesystem::path& beside, std::strin
 }
 
 /// The exclusion that makes scans and monitors leave the file alone. Each file has its own, also beside
-/// others of the same content; nothing when it has one since a restore that was cut off.
-Result<std::optional<db::Exclusion>> trust(const std::filesystem::path& place, const std::string& sha256,
-                                           db::Database& store) {
-  const auto is_its_own = [&](const db::Exclusion& known) {
-    return known.path == place && known.sha256 == sha256;
-  };
-  if (std::ranges::any_of(TRY(store.list_exclusions()), is_its_own)) return std::optional<db::Exclusion>();
-  return std::optional(TRY(store.add_exclusion("file", place.native(), sha256)));
+/// others of the same content; it may have it since a restore that was cut off.
+Result<db::Exclusion> trust(const std::filesystem::path& place, const std::string& sha256,
+                            db::Database& store) {
+  const std::vector<db::Exclusion> all = TRY(store.list_exclusions());
+  const auto own = std::ranges::find_if(
+      all, [&](const db::Exclusion& known) { return known.path == place && known.sha256 == sha256; });
+  return own != all.end() ? *own : store.add_exclusion("file", place.native(), sha256);
 }
 
 /// Its content is trusted before it appears, so scans and monitors leave it alone; whatever takes its name is
-/// looked at like any other file.
+/// looked at like any other file. After a failure, `trusted` is what has to be taken back.
 Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
-                      db::Database& store, QuarantineVault& vault) {
+                      db::Database& store, QuarantineVault& vault, std::optional<db::Exclusion>& trusted) {
   const std::filesystem::path beside = place.folder.at(unfinished_name(id));
   const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
   vault.note_restored(real_beside);
-  std::optional<db::Exclusion> trusted;
   const auto put = [&]() -> Result<> {
     // A scan may meet the file while it is written. Items of other editions don't tell the digest before.
     if (file.sha256) trusted = TRY(trust(place.known, *file.sha256, store));
@@ -77,42 +76,68 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
     return or_tell(kWriting, files::rename_new(beside, place.folder.at(place.name)));
   };
   const Result<> done = put();
-  if (done.ok()) {
-    // The file itself is flushed, and not every disk can do this.
-    files::flush_folder(place.folder.itself()).ignore();
-  } else {
-    files::remove(beside).ignore();
-    if (trusted) store.remove_exclusion(trusted->id).ignore();
-  }
+  // The file itself is flushed, and not every disk can flush its folder.
+  if (done.ok()) files::flush_folder(place.folder.itself()).ignore();
+  else files::remove(beside).ignore();
   vault.forget_restored(real_beside);
   return done;
 }
 
 /// Gives its path, without links.
-Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault) {
+Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault,
+                                       std::optional<db::Exclusion>& trusted) {
   const QuarantinedFile file = TRY(vault.describe(id));
   platform::HeldFolder folder = TRY(make_folder(file.path.parent_path()));
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);
-  TRY(put_in_place(place, id, file, store, vault));
+  TRY(put_in_place(place, id, file, store, vault, trusted));
   return place.real;
+}
+
+/// After a restore that failed. Gives what to tell the person. While the store can't take back what it noted,
+/// the file is still on its way back, and everybody can see it in quarantine.
+AppError stay_in_quarantine(std::string_view id, const std::optional<db::Exclusion>& trusted, AppError why,
+                            db::Database& store) {
+  const auto take_back = [&]() -> Result<> {
+    if (trusted) TRY(store.remove_exclusion(trusted->id));
+    return store.return_to_quarantine(id);
+  };
+  const Result<> taken_back = take_back();
+  if (taken_back.ok()) return why;
+  logging::warn("A file is still on its way out of quarantine: {}", taken_back.error().display());
+  left_under_way.raise();
+  why.message += ". Quelvane will try again by itself.";
+  return why;
 }
 
 Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (!vault.has_file(id)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
+  const auto file = vault.describe(id);
+  if (file.ok() && file->size > room_at(file->path.parent_path()))
+    return or_tell(kWriting, Result<>(error::io(ENOSPC)));
   // Should the program die from here on, the next start sees that the file is to come back.
   const bool listed = TRY(store.restore_quarantine_item(id));
-  const auto place = put_back(id, store, vault);
-  if (!place.ok()) {
-    const Result<> undone = store.return_to_quarantine(id);
-    if (!undone.ok()) logging::error("The quarantine misses a file: {}", undone.error().display());
-    return place.error();
-  }
+  std::optional<db::Exclusion> trusted;
+  const auto place = put_back(id, store, vault, trusted);
+  if (!place.ok()) return stay_in_quarantine(id, trusted, place.error(), store);
   vault.finish_restore(id, *place);
+  if (vault.has_file(id)) left_under_way.raise();
   if (listed) logging::info("Restored quarantine item: {}", id);
   else logging::warn("Quarantine item not found: {}", id);
+  return {};
+}
+
+/// For a file that was on its way back, and is to go for good after all.
+Result<> distrust(std::string_view id, const QuarantinedFile& file, db::Database& store) {
+  const auto on_their_way = TRY(store.restored_quarantine_items());
+  if (std::ranges::count(on_their_way, id, &db::QuarantineItem::id) == 0) return {};
+  for (const db::Exclusion& known : TRY(store.list_exclusions())) {
+    const std::filesystem::path place = known.path;
+    const bool is_its_own = known.sha256 == file.sha256 && place.parent_path() == file.path.parent_path();
+    if (is_its_own && !files::exists(place)) TRY(store.remove_exclusion(known.id));
+  }
   return {};
 }
 
@@ -139,23 +164,28 @@ Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault&
   return restore(id, store, vault);
 }
 
-void go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  const std::lock_guard one_at_a_time(one_decision);
-  if (!vault.has_file(id)) return;
-  const auto go_on = [&]() -> Result<> {
-    const auto file = vault.describe(id);
-    if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
-    return restore(id, store, vault);
-  };
-  const Result<> restored = go_on();
-  if (!restored.ok()) logging::error("Could not go on restoring a file: {}", restored.error().display());
+Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
+  if (!vault.has_file(id)) return {};
+  const auto file = vault.describe(id);
+  if (file.ok() && !platform::answers(file->path.parent_path()))
+    return error::quarantine("Its folder does not answer.");
+  if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
+  return restore(id, store, vault);
 }
 
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
+  const Result<> deleted = go_on_deleting(id, store, vault);
+  if (!deleted.ok()) left_under_way.raise();
+  return deleted;
+}
+
+Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (TRY(vault.holds(id))) {
+    const auto file = vault.describe(id);
     store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));
+    if (file.ok()) TRY(distrust(id, *file, store));
   }
   if (TRY(store.delete_quarantine_item(id))) logging::info("Permanently deleted quarantine item: {}", id);
   else logging::warn("Quarantine item not found: {}", id);

@@ -2,14 +2,20 @@
 
 #include "base/logging.h"
 #include "db/threat_log.h"
-#include "quarantine/one_decision.h"
+#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
+#include "quarantine/under_way.h"
 #include "state/types.h"
 
 namespace quarantine {
 
 namespace {
+
+/// The first failure stands for all.
+void note(Result<> settled, Result<>& all) {
+  if (all.ok()) all = std::move(settled);
+}
 
 /// Whether the file stands in its place still. Ends its removal if that was cut off.
 Result<bool> never_left(std::string_view id, const QuarantinedFile& file, QuarantineVault& vault) {
@@ -25,6 +31,7 @@ Result<bool> never_left(std::string_view id, const QuarantinedFile& file, Quaran
 
 /// Was the file sealed, and did it leave its place? Otherwise it stays there, as if nobody had touched it.
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
+  if (!platform::answers(item.original_path)) return error::quarantine("Its folder does not answer.");
   if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
     const bool is_in_its_place = file.ok() && TRY(never_left(item.id, *file, vault));
@@ -73,7 +80,7 @@ bool tells_of(const db::QuarantineItem& item, const QuarantinedFile& file) {
   return place.ok() && place->way_back == file.path;
 }
 
-Result<> settle_list(const std::string& id, const std::vector<db::QuarantineItem>& listed,
+Result<> settle_item(const std::string& id, const std::vector<db::QuarantineItem>& listed,
                      db::Database& store, QuarantineVault& vault) {
   const QuarantinedFile file = TRY(vault.describe(id));
   const auto item = std::ranges::find(listed, id, &db::QuarantineItem::id);
@@ -87,40 +94,43 @@ Result<> settle_list(const std::string& id, const std::vector<db::QuarantineItem
   return list_again(id, file, store);
 }
 
-void tell(const Result<>& settled, const std::string& path) {
-  if (!settled.ok())
-    logging::error("Not settled since the last run: {}: {}", logging::Path{path}, settled.error().display());
-}
-
 /// Every item of the vault is listed, whatever happened to the store.
-Result<> settle_lists(db::Database& store, QuarantineVault& vault) {
+Result<> settle_list(db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   // In this order: whoever takes a file in lists it first, and whoever deletes one forgets it last.
   const std::vector<std::string> held = vault.ids();
-  const std::vector<std::string> restored = TRY(store.restored_quarantine_ids());
+  const std::vector<db::QuarantineItem> restored = TRY(store.restored_quarantine_items());
   const std::vector<db::QuarantineItem> listed = TRY(store.get_quarantine_items());
+  Result<> all;
   for (const std::string& id : held) {
-    const bool is_known = std::ranges::count(restored, id) > 0;
-    if (!is_known && vault.has_file(id)) tell(settle_list(id, listed, store, vault), id);
+    const bool is_known = std::ranges::count(restored, id, &db::QuarantineItem::id) > 0;
+    if (!is_known && vault.has_file(id)) note(settle_item(id, listed, store, vault), all);
   }
-  return {};
+  return all;
 }
 
 }  // namespace
 
-Result<Tasks::Task> settle_interrupted(std::shared_ptr<db::Database> store,
-                                       std::shared_ptr<QuarantineVault> vault) {
-  // Read now: what is under way later is in good hands.
-  auto taking = TRY(store->quarantine_items_under_way("taking"));
-  auto deleting = TRY(store->quarantine_items_under_way("deleting"));
-  auto restored = TRY(store->restored_quarantine_ids());
-  return Tasks::Task([=] {
-    vault->tidy();
-    for (const auto& item : taking) tell(settle_taking(item, *store, *vault), item.original_path);
-    for (const auto& item : deleting) tell(delete_item(item.id, *store, *vault), item.original_path);
-    for (const std::string& id : restored) go_on_restoring(id, *store, *vault);
-    tell(settle_lists(*store, *vault), "the list of the quarantine");
-  });
+Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
+  Result<> all;
+  {
+    const std::lock_guard nobody_takes(one_taking);
+    for (const auto& item : TRY(store.quarantine_items_under_way("taking")))
+      note(settle_taking(item, store, vault), all);
+  }
+  const std::lock_guard nobody_decides(one_decision);
+  for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
+    note(go_on_deleting(item.id, store, vault), all);
+  for (const auto& item : TRY(store.restored_quarantine_items()))
+    note(go_on_restoring(item.id, store, vault), all);
+  return all;
+}
+
+Result<> settle_last_run(db::Database& store, QuarantineVault& vault) {
+  vault.tidy();
+  Result<> all = settle_under_way(store, vault);
+  note(settle_list(store, vault), all);
+  return all;
 }
 
 }  // namespace quarantine

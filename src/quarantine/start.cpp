@@ -4,18 +4,32 @@
 #include "db/database.h"
 #include "platform/folders.h"
 #include "quarantine/quarantine.h"
+#include "quarantine/under_way.h"
 
 namespace quarantine {
 
+namespace {
+
+using namespace std::chrono_literals;
+
+/// The life of a thread. What is under way may lie in folders that take their time.
+void keep_settled(db::Database& store, QuarantineVault& vault, const std::stop_token& stop) {
+  Result<> settled = settle_last_run(store, vault);
+  if (!settled.ok()) logging::error("Not settled since the last run: {}", settled.error().display());
+  while (system_clock().wait(stop, settled.ok() ? 24h : 5s, {&left_under_way}))
+    settled = settle_under_way(store, vault);
+}
+
+}  // namespace
+
 Result<> open_quarantine(shell::App& app) {
   const auto folder = TRY(platform::data_folder(app.context().identifier));
-  auto vault = std::make_shared<QuarantineVault>(folder);
-  const auto settling = settle_interrupted(app.find<db::Database>(), vault);
-  app.place(std::move(vault));
-  if (settling.ok()) return app.tasks().run(*settling);
-  // A damaged list of the quarantine must not leave the computer without protection.
-  logging::error("What the last run left in quarantine is not settled: {}", settling.error().display());
-  return {};
+  const auto vault = std::make_shared<QuarantineVault>(folder);
+  app.place(vault);
+  return app.tasks().start("quarantine",
+                           [store = app.find<db::Database>(), vault](const std::stop_token& stop) {
+                             keep_settled(*store, *vault, stop);
+                           });
 }
 
 }  // namespace quarantine

@@ -1,18 +1,16 @@
-#include <mutex>
+#include <cerrno>
 
 #include "base/logging.h"
 #include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
 #include "quarantine/quarantine.h"
+#include "quarantine/under_way.h"
+#include "quarantine/vault_failure.h"
 
 namespace quarantine {
 
 namespace {
-
-/// One file at a time, from the first look at it to the last note. Whoever finds its place empty knows then
-/// whether another finder took it.
-std::mutex one_taking;
 
 /// Also refuses a file that only its folders' links lead to: they may be another account's.
 Result<> refuse_spared_file(const SourceFile& file, const db::Database& store) {
@@ -34,16 +32,33 @@ Result<std::pair<SourceFile, files::Facts>> hold(const std::filesystem::path& pa
   return std::pair(std::move(file).value(), *facts);
 }
 
+enum class WantedBy { Person, Quarantine };
+
+/// By itself, quarantine never takes more than half of the room that is left. A file that is mostly holes
+/// takes hardly any where it is, and its whole size in quarantine: so that many of them don't fill the disk
+/// together, what is in quarantine already counts with them.
+Result<> refuse_without_room(const files::Facts& facts, WantedBy whom, const QuarantineVault& vault) {
+  const uint64_t room = vault.room();
+  if (facts.size > room) return or_tell("Failed to write vault file", Result<>(error::io(ENOSPC)));
+  const bool is_mostly_holes = facts.on_disk.bytes < facts.size / 2;
+  const uint64_t taken = is_mostly_holes ? vault.size() : 0;
+  if (whom == WantedBy::Quarantine && taken + facts.size > (room + taken) / 2)
+    return error::quarantine("It would take more than half of the room that is left on the disk.");
+  return {};
+}
+
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
 /// never miss one that has left it. `undo` is what the store does when the file could not be moved. Once it
-/// was, it is in quarantine, whatever the store can still note; the next start does the rest.
-Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source,
+/// was, it is in quarantine, whatever the store can still note. What it can't is settled later.
+Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source, WantedBy whom,
                                    db::Database& store, QuarantineVault& vault,
                                    Result<> (db::Database::*undo)(std::string_view id)) {
   const std::lock_guard one_at_a_time(one_taking);
   const auto [file, facts] = TRY(hold(found.file));
   TRY(refuse_spared_file(file, store));
+  TRY(refuse_without_room(facts, whom, vault));
   const types::ThreatInfo& threat = found.threat;
+  if (TRY(vault.holds(threat.id))) return error::quarantine("Another file is in quarantine under this id.");
   db::QuarantineItem item{.id = threat.id,
                           .file_name = found.file.filename(),
                           .original_path = threat.path,
@@ -54,18 +69,24 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   TRY(store.insert_quarantine_item(item));
   Result<> moved = store.insert_threat(threat, std::string(source), db::actions::kQuarantined);
   if (moved.ok()) {
-    const auto taken =
-        vault.quarantine_verified(file, threat.id, found.sha256, FoundThreat{threat.name, threat.severity});
+    const auto taken = vault.quarantine_verified(file, threat.id, found.sha256,
+                                                 FoundThreat{threat.name, threat.severity}, facts.size);
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) {
     item.quarantined_at = times::rfc3339(times::now());
     const Result<> noted = store.finish_quarantine(item.id, item.quarantined_at);
-    if (!noted.ok()) logging::warn("{} is in quarantine: {}", item.original_path, noted.error().display());
+    if (!noted.ok()) {
+      logging::warn("{} is in quarantine: {}", item.original_path, noted.error().display());
+      left_under_way.raise();
+    }
     return item;
   }
   if (const Result<> undone = (store.*undo)(threat.id); !undone.ok()) {
-    logging::error("The quarantine lists a file that is still in its place: {}", undone.error().display());
+    logging::warn("{} is still in its place: {}", item.original_path, undone.error().display());
+    left_under_way.raise();
+    // Meanwhile nobody must read that it is in quarantine.
+    store.insert_threat(threat, std::string(source), db::actions::kReported, found.sha256).ignore();
   }
   return moved.error();
 }
@@ -78,7 +99,7 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
   const auto known = store.find_detection(found.threat.id);
   const bool is_new = known.ok() && !*known;
   const auto undo = is_new ? &db::Database::forget_quarantine : &db::Database::take_back_quarantine;
-  const auto item = take_in(found, source, store, vault, undo);
+  const auto item = take_in(found, source, WantedBy::Quarantine, store, vault, undo);
   // Or somebody who found the same file at the same time was faster.
   if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;
   logging::error("Failed to quarantine {}: {}", logging::Path{found.threat.path}, item.error().display());
@@ -88,8 +109,8 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
-  const db::QuarantineItem item = TRY(
-      take_in(deciding.detection(), deciding.source(), store, vault, &db::Database::take_back_quarantine));
+  const db::QuarantineItem item = TRY(take_in(deciding.detection(), deciding.source(), WantedBy::Person,
+                                              store, vault, &db::Database::take_back_quarantine));
   deciding.quarantined();
   store.add_to_stats(state.stats, {.threats_blocked = 1});
   logging::info("Quarantined at the owner's request: {} ({})", item.original_path, item.threat_name);

@@ -4,9 +4,11 @@
 #include <chrono>
 
 #include "base/base64.h"
+#include "base/folder_entries.h"
 #include "base/hasher.h"
 #include "base/logging.h"
 #include "base/text.h"
+#include "quarantine/places.h"
 #include "quarantine/vault_content.h"
 #include "quarantine/vault_failure.h"
 #include "quarantine/vault_item.h"
@@ -99,18 +101,28 @@ void QuarantineVault::tidy() {
 }
 
 Result<uint64_t> QuarantineVault::quarantine_file(const std::filesystem::path& path, std::string_view id) {
-  return take_in(TRY(or_tell(kReadingSource, SourceFile::hold(path))), id, std::nullopt, std::nullopt);
+  return take_in(TRY(or_tell(kReadingSource, SourceFile::hold(path))), id, std::nullopt, std::nullopt,
+                 std::numeric_limits<uint64_t>::max());
 }
 
 Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, std::string_view id,
                                                       std::string_view sha256,
-                                                      const std::optional<FoundThreat>& threat) {
-  return take_in(file, id, sha256, threat);
+                                                      const std::optional<FoundThreat>& threat,
+                                                      uint64_t largest) {
+  return take_in(file, id, sha256, threat, largest);
 }
+
+uint64_t QuarantineVault::size() const {
+  uint64_t size = 0;
+  for (const auto& entry : FolderEntries(folder_)) size += files::facts(entry.path()).value_or({}).size;
+  return size;
+}
+
+uint64_t QuarantineVault::room() const { return room_at(folder_); }
 
 Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_view id,
                                           std::optional<std::string_view> sha256,
-                                          const std::optional<FoundThreat>& threat) {
+                                          const std::optional<FoundThreat>& threat, uint64_t largest) {
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const std::lock_guard changing(changing_);
   if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
@@ -118,6 +130,7 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
   const OpenFile source =
       TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse)));
   const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source)));
+  if (as_read.size > largest) return has_changed();
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
   TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <limits>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -54,9 +55,14 @@ class QuarantineVault {
   /// file is untouched in its place, and the vault has nothing of it. An id that is in use is refused, and
   /// its item stays.
   Result<uint64_t> quarantine_file(const std::filesystem::path& path, std::string_view id);
-  /// The same, only while the file's content has this SHA-256. The record beside the item tells the threat.
+  /// The same, only while the file's content has this SHA-256; one that is larger than `largest` has not, and
+  /// takes no room. The record beside the item tells the threat.
   Result<uint64_t> quarantine_verified(const SourceFile& file, std::string_view id, std::string_view sha256,
-                                       const std::optional<FoundThreat>& threat = std::nullopt);
+                                       const std::optional<FoundThreat>& threat = std::nullopt,
+                                       uint64_t largest = std::numeric_limits<uint64_t>::max());
+  /// In bytes: what it holds, and what is free for more.
+  uint64_t size() const;
+  uint64_t room() const;
 
   /// Whether the vault holds a whole item under this id. Fails when it can't tell; has_file() says no then,
   /// so nobody deletes anything on its word.
@@ -96,7 +102,8 @@ class QuarantineVault {
 
  private:
   Result<uint64_t> take_in(const SourceFile& file, std::string_view id,
-                           std::optional<std::string_view> sha256, const std::optional<FoundThreat>& threat);
+                           std::optional<std::string_view> sha256, const std::optional<FoundThreat>& threat,
+                           uint64_t largest);
   Result<> remove_item(std::string_view id);
 
   const std::filesystem::path folder_;

@@ -9,14 +9,14 @@ namespace {
 constexpr Module kModules[] = {
     {.id = "realtime",
      .name = "Real-Time Protection",
-     .alerts = "source = 'realtime'",
+     .alerts = {"source", "realtime"},
      .runs_in_service = true},
-    {.id = "ransomware", .name = "Ransomware Alert", .alerts = "threat_type = 'ransomware'"},
-    {.id = "usb-guard", .name = "USB Guard", .alerts = "source = 'usb'", .runs_in_service = true},
-    {.id = "webcam", .name = "Webcam Alert", .alerts = "threat_type = 'Privacy'", .is_available = false},
+    {.id = "ransomware", .name = "Ransomware Alert", .alerts = {"threat_type", "ransomware"}},
+    {.id = "usb-guard", .name = "USB Guard", .alerts = {"source", "usb"}, .runs_in_service = true},
+    {.id = "webcam", .name = "Webcam Alert", .alerts = {"threat_type", "Privacy"}, .is_available = false},
     {.id = "process",
      .name = "Process Monitor",
-     .alerts = "threat_type = 'Suspicious Process'",
+     .alerts = {"threat_type", "Suspicious Process"},
      .is_available = false,
      .runs_in_service = true}};
 

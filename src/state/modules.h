@@ -10,8 +10,10 @@ struct Module {
   /// By this the pages, the settings and the protection service know it.
   std::string_view id;
   std::string_view name;
-  /// Which rows of the threat log are its alerts, as a condition in SQL.
-  std::string_view alerts;
+  /// Its alerts are the rows of the threat log that have this text in this column.
+  struct Alerts {
+    std::string_view column, text;
+  } alerts;
   /// Whether this system has what the monitor looks at.
   bool is_available = true;
   /// The protection service runs it while it carries the protection work; the others always run here.

@@ -88,8 +88,7 @@ test("a hundred odd names stay here when their files can't be quarantined, resto
   assert.deepEqual(told(), {
     ["Failed to quarantine [path]: Quarantine error: Could not remove [path]: Read-only file system (os error 30). " +
     "It may be in use; close the program using it and try again."]: odd.length,
-    "Not settled since the last run: [path]: Quarantine error: Failed to delete vault file: Is a directory (os error 21)":
-      odd.length,
+    "Not settled since the last run: Quarantine error: Failed to delete vault file: Is a directory (os error 21)": 1,
   });
   assert.doesNotMatch(JSON.stringify(cloud.asked), traceOfSecret);
   assert.match(logOf(home), traceOfSecret, "the log has the names");

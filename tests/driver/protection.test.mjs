@@ -96,7 +96,7 @@ test("every way in which a computer can stand", async (t) => {
   const full = "CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END";
   await change(full);
   const file = computer.arrive("stays.com");
-  await computer.becomes("partial");
+  await computer.becomes("threats");
   assert.match((await computer.status()).modules[0].note, /stays\.com, which could not be noted: full/);
   await change("DROP TRIGGER full");
   await computer.becomes("threats");

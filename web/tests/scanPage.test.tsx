@@ -183,8 +183,10 @@ test("what waits is told as everywhere in the window, whatever the last scan had
   const waiting = (unresolved_threats: number) => ({ ...PROTECTED, unresolved_threats });
   const { answers } = await open({ get_scan_progress: progress(), get_findings: [] });
   answers.get_scan_progress = progress({ status: "completed", threats: [threat("a"), threat("b")] });
-  answers.get_protection_status = waiting(3);
   await tick();
+  expect(heading()).toBe("2 files wait for your decision"); // of which the status knows nothing yet
+  answers.get_protection_status = waiting(3);
+  await act(() => protection.fetch());
   expect(heading()).toBe("3 files wait for your decision");
   expect(document.querySelector(".primary")!.textContent).toBe("Show them");
 

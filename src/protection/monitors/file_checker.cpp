@@ -35,6 +35,7 @@ std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& 
 }
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
+  if (result.kept_closed) return false;
   result = cloud_.check(path, std::move(result), Moment::clock::now());
   const bool is_settled =
       !result.threat ||
@@ -44,8 +45,7 @@ bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResu
 }
 
 bool FileChecker::handle(const types::Detection& found, Verdict verdict) {
-  const FindingOutcome outcome =
-      settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine, alerts_);
+  const FindingOutcome outcome = settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine);
   with_.store->add_to_stats(with_.state->stats, {.threats_blocked = outcome.is_quarantined,
                                                  .malware_detected = outcome.is_new_malware});
   logging::warn("Real-time protection: {} at {}{}", found.threat.verdict, found.threat.path,

@@ -4,7 +4,6 @@
 #include <stop_token>
 #include <string>
 
-#include "protection/monitors/alerts.h"
 #include "protection/monitors/realtime_cloud.h"
 #include "scans/services.h"
 
@@ -18,10 +17,9 @@ std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& 
 /// Deals with what a scan gave: quarantines or reports what was found, and counts. For one thread.
 class FileChecker {
  public:
-  FileChecker(const scans::Services& services, RealtimeCloud& cloud, Alerts& alerts)
-      : with_(services), cloud_(cloud), alerts_(alerts) {}
+  FileChecker(const scans::Services& services, RealtimeCloud& cloud) : with_(services), cloud_(cloud) {}
 
-  /// False when a harmful file could not be quarantined.
+  /// False when a harmful file could not be quarantined, or another program keeps the file closed for now.
   bool settle(const std::filesystem::path& path, engine::FileScanResult result);
   /// At the end: otherwise people would see their numbers fall with the next start.
   void save_counts();
@@ -32,7 +30,6 @@ class FileChecker {
 
   const scans::Services& with_;
   RealtimeCloud& cloud_;
-  Alerts& alerts_;
   Moment stats_saved_at_ = Moment::clock::now();
 };
 

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "engine/scan_run.h"
-#include "protection/monitors/alerts.h"
 
 namespace monitors {
 
@@ -18,8 +17,7 @@ struct FindingOutcome {
 /// Quarantines what is to go, and reports everything else once: a finding that is reported already, and still
 /// open, is neither reported nor new again. Its report then is of the file as it is now, which may have come
 /// back or been written anew; more than a day after the report that is news. `source` is "realtime" or "usb".
-FindingOutcome settle_finding(const types::Detection& found, types::Verdict verdict,
-                              const std::string& source, db::Database& store,
-                              const engine::QuarantineThreat& quarantine, Alerts& alerts);
+FindingOutcome settle_finding(types::Detection found, types::Verdict verdict, const std::string& source,
+                              db::Database& store, const engine::QuarantineThreat& quarantine);
 
 }  // namespace monitors

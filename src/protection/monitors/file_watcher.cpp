@@ -28,14 +28,15 @@ Coverage FileWatcher::coverage(db::Database&) const {
 
 Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUntil& scanned_until) {
   changed_ = std::make_shared<ChangedFiles>();
-  alerts_ = std::make_shared<Alerts>(services.store);
   const auto archives = std::make_shared<ArchiveScans>();
   TRY(tasks_->start("archive-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, stop);
+    archives->run(services, *changed, changed->archives(), stop);
   }));
-  return tasks_->start("realtime-scan", [=, changed = changed_, alerts = alerts_,
-                                         tasks = tasks_](const std::stop_token& stop) {
-    ScanLoop(services, changed, archives, alerts, scanned_until, *tasks).run(stop);
+  TRY(tasks_->start("distant-scan", [=, changed = changed_](const std::stop_token& stop) {
+    archives->run(services, *changed, changed->distant(), stop);
+  }));
+  return tasks_->start("realtime-scan", [=, changed = changed_, tasks = tasks_](const std::stop_token& stop) {
+    ScanLoop(services, changed, archives, scanned_until, *tasks).run(stop);
   });
 }
 
@@ -80,7 +81,6 @@ void FileWatcher::finish() {
   changed_->finish(std::move(watch_));
   finishing_ = changed_;
   changed_.reset();
-  alerts_.reset();
   logging::info("Real-time file watcher works off what waits");
 }
 
@@ -88,7 +88,6 @@ void FileWatcher::let_go() {
   watch_.reset();
   if (changed_ != nullptr) changed_->close();
   changed_.reset();
-  alerts_.reset();
 }
 
 std::vector<platform::UnwatchedFolder> FileWatcher::unwatched() const {

@@ -43,7 +43,6 @@ class FileWatcher : public Monitor {
   void finish() override;
 
   bool is_running() const override { return changed_ != nullptr && !changed_->files().is_closed(); }
-  std::string untold() const override { return alerts_ == nullptr ? "" : alerts_->problem(); }
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
  private:
@@ -56,7 +55,6 @@ class FileWatcher : public Monitor {
   std::shared_ptr<ChangedFiles> changed_;
   /// What finish() left to be scanned.
   std::weak_ptr<ChangedFiles> finishing_;
-  std::shared_ptr<Alerts> alerts_;
 };
 
 }  // namespace monitors

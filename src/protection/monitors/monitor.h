@@ -44,8 +44,6 @@ class Monitor {
 
   /// Whether it watches at this moment.
   virtual bool is_running() const = 0;
-  /// What was found and is not in the threat log yet; empty when all is.
-  virtual std::string untold() const { return ""; }
   /// Folders whose files nobody sees, though it runs.
   virtual std::vector<platform::UnwatchedFolder> unwatched() const { return {}; }
 

@@ -6,6 +6,8 @@
 
 #include "base/logging.h"
 #include "base/text.h"
+#include "db/database.h"
+#include "db/threat_log.h"
 #include "engine/scan_file.h"
 
 namespace monitors {
@@ -22,22 +24,24 @@ constexpr std::array<std::string_view, 11> kAttackTools = {
 /// The process ids and starts of the tools that run.
 using Instances = std::set<std::pair<int, times::Time>>;
 
-void raise_alert(const Process& process, std::string_view tool, Alerts& alerts) {
+void raise_alert(const Process& process, std::string_view tool, db::Database& store) {
   const std::filesystem::path place = process.executable.value_or("PID: " + std::to_string(process.id));
   logging::warn("Attack tool running: {} (PID {}) at {}", tool, process.id, place.native());
-  const Result<> told = alerts.raise(engine::new_threat(place, "Process.Suspicious." + process.name, "high",
-                                                        "Suspicious Process", types::Verdict::Suspicious));
+  const Result<> told =
+      store.insert_threat(engine::new_threat(place, "Process.Suspicious." + process.name, "high",
+                                             "Suspicious Process", types::Verdict::Suspicious),
+                          std::nullopt, db::actions::kAlerted);
   if (!told.ok()) logging::error("The alert about {} has to wait: {}", tool, told.error().display());
 }
 
 /// Raises an alert for each tool that is not known yet, and gives those that run now.
-Instances look(const std::vector<Process>& processes, const Instances& known, Alerts& alerts) {
+Instances look(const std::vector<Process>& processes, const Instances& known, db::Database& store) {
   Instances running;
   for (const Process& process : processes) {
     const auto tool = attack_tool(process.name);
     if (!tool) continue;
     const auto instance = std::pair(process.id, process.started);
-    if (running.insert(instance).second && !known.contains(instance)) raise_alert(process, *tool, alerts);
+    if (running.insert(instance).second && !known.contains(instance)) raise_alert(process, *tool, store);
   }
   return running;
 }
@@ -60,12 +64,8 @@ Result<> ProcessMonitor::start(std::shared_ptr<state::AppState> state, std::shar
   return thread_.start("", [state = std::move(state), store = std::move(store), list = list_processes_,
                             clock = clock_](const std::stop_token& stop) {
     logging::info("Process monitor started");
-    Alerts alerts(store);
     Instances known;
-    while (clock->wait(stop, state->gaming_mode ? 60s : 10s)) {
-      alerts.raise_waiting();
-      known = look(list(), known, alerts);
-    }
+    while (clock->wait(stop, state->gaming_mode ? 60s : 10s)) known = look(list(), known, *store);
     logging::info("Process monitor stopped");
   });
 }

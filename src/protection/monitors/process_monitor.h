@@ -8,7 +8,6 @@
 
 #include "base/clock.h"
 #include "platform/processes.h"
-#include "protection/monitors/alerts.h"
 #include "protection/monitors/monitor.h"
 #include "protection/monitors/monitor_thread.h"
 #include "state/app_state.h"

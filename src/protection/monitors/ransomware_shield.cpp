@@ -7,11 +7,13 @@
 #include "base/files.h"
 #include "base/locked.h"
 #include "base/logging.h"
+#include "db/database.h"
+#include "db/threat_log.h"
 #include "engine/scan_file.h"
 #include "platform/accounts.h"
 #include "platform/answering.h"
+#include "platform/mounts.h"
 #include "platform/personal_folders.h"
-#include "protection/monitors/alerts.h"
 #include "protection/monitors/ransomware_activity.h"
 #include "protection/monitors/scrambled_files.h"
 
@@ -44,7 +46,7 @@ struct RansomwareShield::Suspicions {
   Suspicions(const std::vector<std::filesystem::path>& protected_folders, std::shared_ptr<db::Database> store)
       : persons(Activity{ActivityTracker(protected_folders)}),
         others(Activity{ActivityTracker(protected_folders)}),
-        alerts(std::move(store)) {}
+        store(std::move(store)) {}
 
   void hear(const std::vector<platform::FileEvent>& events);
   /// False when nothing waits.
@@ -59,7 +61,7 @@ struct RansomwareShield::Suspicions {
   /// For the events' thread. On most computers they never do.
   bool others_came = false;
   WakeUp wake_up;
-  Alerts alerts;
+  const std::shared_ptr<db::Database> store;
 };
 
 namespace {
@@ -81,6 +83,7 @@ std::filesystem::path as_told(const std::filesystem::path& folder) {
 std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
   using enum platform::FileEventKind;
   if (event.kind == Removed || event.kind == RenamedFrom) return std::nullopt;
+  if (platform::is_distant(event.path)) return false;  // nobody may answer
   const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
   if (!facts.ok()) return std::nullopt;
   return platform::is_another_accounts(facts->owner);
@@ -106,11 +109,13 @@ Result<> try_to_watch(platform::FileEvents& events, const std::filesystem::path&
   return *outcome->watched.lock_anyway();
 }
 
-void raise_alert(const std::filesystem::path& folder, Alerts& alerts) {
+void raise_alert(const std::filesystem::path& folder, db::Database& store) {
   logging::error("RANSOMWARE ALERT: many files in {} changed quickly and now look encrypted",
                  logging::Path{folder});
-  const Result<> told = alerts.raise(engine::new_threat(folder, "Ransomware Behavior Detected", "critical",
-                                                        "ransomware", types::Verdict::Suspicious));
+  const Result<> told =
+      store.insert_threat(engine::new_threat(folder, "Ransomware Behavior Detected", "critical", "ransomware",
+                                             types::Verdict::Suspicious),
+                          std::nullopt, db::actions::kAlerted);
   if (!told.ok()) logging::error("The ransomware alert has to wait: {}", told.error().display());
 }
 
@@ -144,7 +149,7 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
   for (SuspiciousFile& file : files)
     file.is_scrambled = is_by_name ? looks_random(file.path) : is_scrambled(file.path);
   if (activity.lock_anyway()->tracker.looked(next->folder, Moment::clock::now())) {
-    raise_alert(folder, alerts);
+    raise_alert(folder, *store);
   } else if (std::ranges::find(files, true, &SuspiciousFile::is_scrambled) == files.end()) {
     logging::info("Many files changed in {}, and they do not look encrypted", folder.native());
   } else {
@@ -155,10 +160,9 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
 
 void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
   while (!stop.stop_requested()) {
-    alerts.raise_waiting();
     if (look_into_next(persons, stop) || look_into_next(others, stop)) continue;
-    const bool any_waits = alerts.any_waiting() || persons.lock_anyway()->tracker.any_waits() ||
-                           others.lock_anyway()->tracker.any_waits();
+    const bool any_waits =
+        persons.lock_anyway()->tracker.any_waits() || others.lock_anyway()->tracker.any_waits();
     system_clock().wait(stop, any_waits ? 1s : 24h, {&wake_up});
   }
 }
@@ -220,10 +224,6 @@ void RansomwareShield::stop() {
   watch_.reset();
   thread_.stop();
   logging::info("Ransomware shield stopped");
-}
-
-std::string RansomwareShield::untold() const {
-  return watch_ == nullptr ? "" : suspicions_->alerts.problem();
 }
 
 std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const {

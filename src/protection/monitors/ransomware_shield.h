@@ -33,7 +33,6 @@ class RansomwareShield : public Monitor {
   Result<> start(std::shared_ptr<db::Database> store);
   void stop() override;
   bool is_running() const override { return watch_ != nullptr && thread_.is_running(); }
-  std::string untold() const override;
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
   /// Until the program ends. A folder that is listed already stays listed once, and one that isn't there is

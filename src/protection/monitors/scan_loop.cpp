@@ -5,6 +5,7 @@
 #include "base/logging.h"
 #include "base/panic.h"
 #include "engine/cache.h"
+#include "platform/accounts.h"
 
 namespace monitors {
 
@@ -14,7 +15,6 @@ using namespace std::chrono_literals;
 
 /// Thousands of rows at once cost hardly more than one.
 constexpr auto kBetweenSavedRows = 5s;
-constexpr auto kBetweenRaisedAlerts = 5s;
 constexpr auto kBetweenNotes = 200ms;
 constexpr auto kBetweenLooksAtTheEnd = 50ms;
 
@@ -27,12 +27,10 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 }  // namespace
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-                   std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts,
-                   ScannedUntil scanned_until, Tasks& tasks)
+                   std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until, Tasks& tasks)
     : services_(std::move(services)),
       changed_(std::move(changed)),
       archives_(std::move(archives)),
-      alerts_(std::move(alerts)),
       scanned_until_(std::move(scanned_until)),
       tasks_(tasks) {}
 
@@ -58,11 +56,11 @@ void ScanLoop::turn(const std::stop_token& stop) {
   if (path && stop.stop_requested()) was_cut_short_ = true;
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
   if (!path) note_progress(Moment::clock::now());
-  raise_alerts(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
 
 void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result) {
+  const bool is_kept_closed = result && result->kept_closed;
   bool is_settled = true;
   try {
     is_settled = !result || checker_.settle(path, std::move(*result));
@@ -72,9 +70,22 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
   if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
   if (is_settled) return retries_.settled(path);
-  const auto next_try = retries_.failed(path, Moment::clock::now());
-  if (next_try) changed_->queue_of(path).push_later(path, *next_try);
-  else logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
+  const auto next_try = may_try_again(path) ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
+  if (next_try) {
+    changed_->queue_of(path).push_later(path, *next_try);
+  } else if (is_kept_closed) {
+    logging::warn("Real-time protection: gave up trying to read {}: another program keeps it closed", path);
+  } else {
+    logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
+  }
+}
+
+/// Another account may keep files closed by the thousand, and the person's own must not wait for them.
+bool ScanLoop::may_try_again(const std::string& path) {
+  constexpr std::size_t kMostOfOthers = 1000;
+  if (changed_->queue_of(path).count_later() < kMostOfOthers) return true;
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return facts.ok() && !platform::is_another_accounts(facts->owner);
 }
 
 std::optional<platform::ToldUntil> ScanLoop::scanned_until() {
@@ -111,15 +122,6 @@ void ScanLoop::ask_cloud(Moment now) {
   if (!started.ok()) *cloud_answer_->lock_anyway() = Result<engine::CloudDetections>(started.error());
 }
 
-/// Also when no further file comes.
-void ScanLoop::raise_alerts(Moment now) {
-  if (raise_alerts_at_ && now >= *raise_alerts_at_) {
-    alerts_->raise_waiting();
-    raise_alerts_at_.reset();
-  }
-  if (alerts_->any_waiting() && !raise_alerts_at_) raise_alerts_at_ = now + kBetweenRaisedAlerts;
-}
-
 void ScanLoop::save_cache(Moment now) {
   if (!save_cache_at_ || now < *save_cache_at_) return;
   services_.cache->save(*services_.store);
@@ -130,7 +132,7 @@ std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
   const auto look_again =
       changed_->is_finishing() ? std::optional(now + kBetweenLooksAtTheEnd) : std::nullopt;
-  return earlier(earlier(earlier(save_cache_at_, raise_alerts_at_), earlier(note_progress_at_, look_again)),
+  return earlier(earlier(save_cache_at_, earlier(note_progress_at_, look_again)),
                  cloud_.next_question(changed_->files().is_urgent(), now));
 }
 

@@ -13,12 +13,12 @@
 namespace monitors {
 
 /// The life of the thread "realtime-scan": scans one changed file after the other, settles what the scans of
-/// archives gave too, tries again what could not be quarantined, and has the cloud service asked meanwhile.
+/// archives gave too, tries again what could not be quarantined or read, and has the cloud service asked
+/// meanwhile.
 class ScanLoop {
  public:
   ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-           std::shared_ptr<ArchiveScans> archives, std::shared_ptr<Alerts> alerts, ScannedUntil scanned_until,
-           Tasks& tasks);
+           std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until, Tasks& tasks);
 
   /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);
@@ -30,30 +30,27 @@ class ScanLoop {
   void turn(const std::stop_token& stop);
   bool is_finished();
   void settle(const std::string& path, std::optional<engine::FileScanResult> result);
+  bool may_try_again(const std::string& path);
   std::optional<platform::ToldUntil> scanned_until();
   void note_progress(Moment now);
   void take_cloud_answer();
   void ask_cloud(Moment now);
-  void raise_alerts(Moment now);
   void save_cache(Moment now);
   std::optional<Moment> wake_up_at();
 
   const scans::Services services_;
   const std::shared_ptr<ChangedFiles> changed_;
   const std::shared_ptr<ArchiveScans> archives_;
-  const std::shared_ptr<Alerts> alerts_;
   ScannedUntil scanned_until_;
   Tasks& tasks_;
   RealtimeCloud cloud_;
-  FileChecker checker_{services_, cloud_, *alerts_};
+  FileChecker checker_{services_, cloud_};
   QuarantineRetries retries_;
   const std::shared_ptr<Answer> cloud_answer_ = std::make_shared<Answer>();
   /// When to note that everything is scanned; nothing once it is.
   std::optional<Moment> note_progress_at_ = Moment();
   /// When the cache is written; nothing while it holds nothing new.
   std::optional<Moment> save_cache_at_;
-  /// When the log is tried again; nothing while it refuses nothing.
-  std::optional<Moment> raise_alerts_at_;
   /// Whether the end came in the middle of a file.
   bool was_cut_short_ = false;
 };

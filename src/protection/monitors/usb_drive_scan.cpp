@@ -14,8 +14,8 @@ namespace {
 class DriveScan {
  public:
   DriveScan(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-            const scans::Services& with, Alerts& alerts, const std::stop_token& stop)
-      : drive_(drive), is_mounted_(is_mounted), with_(with), alerts_(alerts), stop_(stop) {}
+            const scans::Services& with, const std::stop_token& stop)
+      : drive_(drive), is_mounted_(is_mounted), with_(with), stop_(stop) {}
 
   void run() {
     logging::info("USB Guard: scanning drive {}", drive_.native());
@@ -79,8 +79,7 @@ class DriveScan {
   }
 
   void settle(const types::Detection& found, types::Verdict verdict) {
-    const FindingOutcome outcome =
-        settle_finding(found, verdict, "usb", *with_.store, with_.quarantine, alerts_);
+    const FindingOutcome outcome = settle_finding(found, verdict, "usb", *with_.store, with_.quarantine);
     if (outcome.is_quarantined) ++quarantined_;
     if (outcome.is_new_malware) ++new_malware_;
     logging::warn("USB Guard: {} on removable drive: {} ({}){}", found.threat.verdict, found.threat.name,
@@ -102,7 +101,6 @@ class DriveScan {
   const std::filesystem::path& drive_;
   const std::function<bool()>& is_mounted_;
   const scans::Services& with_;
-  Alerts& alerts_;
   const std::stop_token& stop_;
   const times::Time started_ = times::now();
 
@@ -114,8 +112,8 @@ class DriveScan {
 }  // namespace
 
 void scan_drive(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-                const scans::Services& with, Alerts& alerts, const std::stop_token& stop) {
-  if (!stop.stop_requested()) DriveScan(drive, is_mounted, with, alerts, stop).run();
+                const scans::Services& with, const std::stop_token& stop) {
+  if (!stop.stop_requested()) DriveScan(drive, is_mounted, with, stop).run();
 }
 
 }  // namespace monitors

@@ -11,6 +11,6 @@ namespace monitors {
 /// Looks through a whole drive on the calling thread: quarantines and reports what is found there, and enters
 /// the scan into the history. Ends soon when `stop` is requested or the drive is gone.
 void scan_drive(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-                const scans::Services& with, Alerts& alerts, const std::stop_token& stop);
+                const scans::Services& with, const std::stop_token& stop);
 
 }  // namespace monitors

@@ -2,6 +2,7 @@
 
 #include "base/logging.h"
 #include "base/text.h"
+#include "platform/answering.h"
 #include "platform/mounts.h"
 #include "protection/monitors/usb_drive_scan.h"
 
@@ -23,17 +24,14 @@ bool is_trusted(const std::filesystem::path& drive, const std::string& label, db
 /// The life of the guard's thread.
 class Watch {
  public:
-  Watch(const scans::Services& with, const UsbGuard::ListDrives& list_drives, Drives known, Alerts& alerts)
-      : with_(with), list_drives_(list_drives), known_(std::move(known)), alerts_(alerts) {}
+  Watch(const scans::Services& with, const UsbGuard::ListDrives& list_drives, Drives known)
+      : with_(with), list_drives_(list_drives), known_(std::move(known)) {}
 
   void run(const Clock& clock, const std::stop_token& stop) {
     if (const auto closed = with_.store->close_unfinished_scans(); !closed.ok()) {
       logging::warn("USB Guard: could not close the scans left unfinished: {}", closed.error().display());
     }
-    while (clock.wait(stop, kBetweenLooks)) {
-      alerts_.raise_waiting();
-      look(stop);
-    }
+    while (clock.wait(stop, kBetweenLooks)) look(stop);
   }
 
  private:
@@ -42,7 +40,7 @@ class Watch {
     if (!current.ok()) return;
     std::erase_if(known_, [&](const std::filesystem::path& drive) { return !current->contains(drive); });
     for (const std::filesystem::path& drive : *current) {
-      if (known_.contains(drive)) continue;
+      if (known_.contains(drive) || !platform::answers(drive)) continue;
       greet(drive, stop);
       // One that was pulled out meanwhile is new when it comes back, however soon.
       if (is_mounted(drive)) known_.insert(drive);
@@ -62,13 +60,12 @@ class Watch {
       return;
     }
     scan_drive(
-        drive, [&] { return is_mounted(drive); }, with_, alerts_, stop);
+        drive, [&] { return is_mounted(drive); }, with_, stop);
   }
 
   const scans::Services& with_;
   const UsbGuard::ListDrives& list_drives_;
   Drives known_;
-  Alerts& alerts_;
 };
 
 }  // namespace
@@ -82,10 +79,9 @@ Coverage UsbGuard::coverage(db::Database&) const {
 
 Result<> UsbGuard::start(scans::Services services) {
   if (is_running()) return {};
-  alerts_ = std::make_shared<Alerts>(services.store);
   const auto watch = [services = std::move(services), list_drives = list_drives_, clock = clock_,
-                      alerts = alerts_, known = list_drives_().value_or({})](const std::stop_token& stop) {
-    Watch(services, list_drives, known, *alerts).run(*clock, stop);
+                      known = list_drives_().value_or({})](const std::stop_token& stop) {
+    Watch(services, list_drives, known).run(*clock, stop);
   };
   TRY(thread_.start("", watch));
   logging::info("USB Guard started");

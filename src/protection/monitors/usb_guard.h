@@ -36,13 +36,11 @@ class UsbGuard : public Monitor {
   Result<> start(scans::Services services) override;
   void stop() override;
   bool is_running() const override { return thread_.is_running(); }
-  std::string untold() const override { return alerts_ == nullptr ? "" : alerts_->problem(); }
 
  private:
   MonitorThread thread_;
   ListDrives list_drives_;
   const Clock* clock_;
-  std::shared_ptr<Alerts> alerts_;
 };
 
 }  // namespace monitors

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/logging.h"
+#include "db/database.h"
+#include "db/threat_log.h"
 #include "engine/scan_file.h"
 
 namespace monitors {
@@ -13,13 +15,13 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t kMostEvents = 100;
 
-void raise_alert(const DeviceUse& use, const std::string& when, Alerts& alerts) {
+void raise_alert(const DeviceUse& use, const std::string& when, db::Database& store) {
   const std::string device = use.device == Device::Webcam ? "Camera" : "Microphone";
   logging::warn("{} used by {}", device, use.app);
   types::ThreatInfo alert =
       engine::new_threat(use.app, device + ".Use", "medium", "Privacy", types::Verdict::Suspicious);
   alert.detected_at = when;
-  if (const Result<> told = alerts.raise(std::move(alert)); !told.ok()) {
+  if (const Result<> told = store.insert_threat(alert, std::nullopt, db::actions::kAlerted); !told.ok()) {
     logging::error("The alert about {} has to wait: {}", logging::Path{use.app}, told.error().display());
   }
 }
@@ -27,10 +29,10 @@ void raise_alert(const DeviceUse& use, const std::string& when, Alerts& alerts) 
 }  // namespace
 
 /// Remembers a new use, and tells of it when it is not allowed.
-void WebcamGuard::note(const DeviceUse& use, db::Database& store, Events& events, Alerts& alerts) {
+void WebcamGuard::note(const DeviceUse& use, db::Database& store, Events& events) {
   const bool allowed = is_allowed(allowed_apps(store).all().value_or({}), use.app);
   const std::string when = times::rfc3339(start_of(use));
-  if (!allowed) raise_alert(use, when, alerts);
+  if (!allowed) raise_alert(use, when, store);
   const auto held = events.lock_anyway();
   held->push_back({.process_name = display_name(use.app),
                    .device_type = use.device == Device::Webcam ? "webcam" : "microphone",
@@ -59,13 +61,11 @@ Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
   return thread_.start("", [store = std::move(store), read_uses = read_uses_, events = events_,
                             clock = clock_](const std::stop_token& stop) {
     logging::info("Webcam/Mic guard started");
-    Alerts alerts(store);
     SessionTracker sessions;
     do {
-      alerts.raise_waiting();
       std::vector<DeviceUse> uses = read_uses(Device::Webcam);
       std::ranges::move(read_uses(Device::Microphone), std::back_inserter(uses));
-      for (const DeviceUse& use : sessions.observe(uses)) note(use, *store, *events, alerts);
+      for (const DeviceUse& use : sessions.observe(uses)) note(use, *store, *events);
     } while (clock->wait(stop, 5s));
     logging::info("Webcam/Mic guard stopped");
   });

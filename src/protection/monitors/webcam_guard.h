@@ -8,7 +8,6 @@
 
 #include "base/clock.h"
 #include "base/locked.h"
-#include "protection/monitors/alerts.h"
 #include "protection/monitors/device_uses.h"
 #include "protection/monitors/monitor.h"
 #include "protection/monitors/monitor_thread.h"
@@ -58,7 +57,7 @@ class WebcamGuard : public Monitor {
  private:
   using Events = Locked<std::deque<DeviceAccessEvent>>;
 
-  static void note(const DeviceUse& use, db::Database& store, Events& events, Alerts& alerts);
+  static void note(const DeviceUse& use, db::Database& store, Events& events);
 
   MonitorThread thread_;
   ReadDeviceUses read_uses_;

@@ -71,6 +71,18 @@ class Chance {
   std::mt19937 random_;
 };
 
+TEST_F(TellingOnce, AFindingThatTheStoreRefusesIsToldAtOnce) {
+  const times::Time now = times::now();
+  start();
+  look(now);
+  run("CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END");
+  EXPECT_FALSE(store_->insert_threat(finding("f", now), "realtime", "reported").ok());
+  EXPECT_EQ(look(now + 15s).size(), 1u);
+  make_room();
+  store_->write_unwritten().value();
+  EXPECT_EQ(look(now + 30s).size(), 0u);
+}
+
 TEST_F(TellingOnce, EveryFindingWhateverHappens) {
   Chance life(13);
   times::Time now = times::now();

@@ -25,9 +25,8 @@ class UsbGuardTest : public PrivateStore {
  protected:
   types::ScanHistoryEntry last_scan() { return store_->get_scan_history(1)->at(0); }
   void scan(const std::filesystem::path& drive, bool is_mounted) {
-    monitors::Alerts alerts(store_);
     monitors::scan_drive(
-        drive, [&] { return is_mounted; }, services_, alerts, stop_.get_token());
+        drive, [&] { return is_mounted; }, services_, stop_.get_token());
   }
 
   const std::filesystem::path media_ = folder_.path() / "my media";

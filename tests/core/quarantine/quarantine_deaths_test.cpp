@@ -71,7 +71,8 @@ class QuarantineDeaths : public testing::Test {
 
   void settle() {
     const auto store = db::Database::open(data_).value();
-    quarantine::settle_interrupted(store, std::make_shared<quarantine::QuarantineVault>(data_)).value()();
+    quarantine::QuarantineVault vault(data_);
+    quarantine::settle_last_run(*store, vault).value();
   }
 
   std::multiset<std::string> contents_in_places() {

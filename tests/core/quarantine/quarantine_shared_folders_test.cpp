@@ -46,8 +46,8 @@ class SharedFolder : public testing::Test {
   }
   /// What the next start does.
   void settle() {
-    const auto vault = std::make_shared<quarantine::QuarantineVault>(data_);
-    quarantine::settle_interrupted(store_, vault).value()();
+    quarantine::QuarantineVault vault(data_);
+    quarantine::settle_last_run(*store_, vault).value();
   }
   /// Each file as "name: content", sorted.
   static std::vector<std::string> files_in(const fs::path& folder) {

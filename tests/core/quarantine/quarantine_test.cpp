@@ -54,6 +54,18 @@ class Quarantine : public testing::Test {
     }
     return "none";
   }
+  /// The store refuses such changes, as on a full disk, until accept().
+  void refuse(const std::string& change) {
+    refused_.push_back("full" + std::to_string(refused_.size()));
+    run("CREATE TRIGGER " + refused_.back() + " BEFORE " + change +
+        " BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END");
+  }
+  void accept() {
+    for (const std::string& trigger : std::exchange(refused_, {})) run("DROP TRIGGER " + trigger);
+  }
+  void run(const std::string& statements) {
+    db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))->run(statements.c_str()).value();
+  }
   std::string read(const fs::path& path) { return files::read(path, 1 << 20).value_or("unreadable"); }
   std::size_t listed() { return store_->get_quarantine_items().value().size(); }
 
@@ -63,6 +75,7 @@ class Quarantine : public testing::Test {
   state::AppState state_;
   std::shared_ptr<db::Database> store_ = db::Database::open(data_).value();
   quarantine::QuarantineVault vault_{data_};
+  std::vector<std::string> refused_;
 };
 
 TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
@@ -221,14 +234,75 @@ TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
   const types::Detection found = find("a", "bad");
   ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
   // Nothing can be noted as long as the file is there.
-  db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))
-      ->run(
-          "CREATE TRIGGER full BEFORE UPDATE ON quarantine_items "
-          "BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END")
-      .value();
+  refuse("UPDATE ON quarantine_items");
   EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
   EXPECT_FALSE(vault_.has_file(found.threat.id));
   EXPECT_EQ(listed(), 0u);
+}
+
+TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
+  const types::Detection kept = find("1", "bad"), deleted = find("2", "worse");
+  for (const auto& found : {kept, deleted})
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  refuse("UPDATE ON quarantine_items WHEN NEW.status = 'quarantined'");
+  refuse("DELETE ON exclusions");
+  file_steps::fill_disk(true);
+  for (const auto& found : {kept, deleted}) {
+    EXPECT_THAT(failure(quarantine::restore_item(found.threat.id, *store_, vault_)),
+                testing::HasSubstr("Quelvane will try again by itself."));
+  }
+  EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
+  file_steps::fill_disk(false);
+  EXPECT_THAT(quarantine::items(*store_, vault_).value(), SizeIs(2));
+
+  accept();
+  quarantine::delete_item(deleted.threat.id, *store_, vault_).value();
+  quarantine::settle_under_way(*store_, vault_).value();
+  EXPECT_EQ(read(kept.file), "bad");
+  EXPECT_TRUE(store_->is_trusted(kept.sha256));
+  EXPECT_FALSE(fs::exists(deleted.file)) << "the person has decided anew";
+  EXPECT_FALSE(store_->is_trusted(deleted.sha256));
+  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
+}
+
+TEST_F(Quarantine, AFileThatCouldNotBeTakenIsNotListedWhateverTheStoreCanNote) {
+  const types::Detection found = find("a", "bad", true);
+  refuse("DELETE ON quarantine_items");
+  file_steps::fill_disk(true);
+  EXPECT_FALSE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  file_steps::fill_disk(false);
+  EXPECT_EQ(listed(), 1u);
+  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
+  EXPECT_EQ(store_->finding_summary()->needs_action, 1u);
+
+  accept();
+  quarantine::settle_under_way(*store_, vault_).value();
+  EXPECT_EQ(listed(), 0u);
+  EXPECT_EQ(action(found.threat.id), "reported");
+  EXPECT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+}
+
+TEST_F(Quarantine, ByItselfLeavesHalfOfTheRoom) {
+  constexpr uint64_t kGigabyte = uint64_t{1} << 30;  // others use the disk too
+  const uint64_t room = fs::space(people_.parent_path()).available;
+  const types::Detection large = find("large", "bad", true);
+  fs::resize_file(large.file, room / 2 + kGigabyte);
+  EXPECT_FALSE(quarantine::quarantine_threat(large, "realtime", *store_, vault_));
+  fs::resize_file(large.file, room + kGigabyte);
+  EXPECT_EQ(decide(report(large)), "Failed to write vault file: No space left on device (os error 28)");
+
+  // As if many had been taken.
+  fs::create_directory(data_ / "quarantine_vault");
+  std::ofstream(data_ / "quarantine_vault/others.vault").close();
+  fs::resize_file(data_ / "quarantine_vault/others.vault", room + kGigabyte);
+  const std::string zeros(1'000'000, '\0');
+  const types::Detection whole = find("whole", zeros, true);
+  types::Detection hole = find("hole", "", true);
+  fs::resize_file(hole.file, zeros.size());
+  hole.sha256 = whole.sha256;
+  EXPECT_FALSE(quarantine::quarantine_threat(hole, "realtime", *store_, vault_));
+  EXPECT_TRUE(quarantine::quarantine_threat(whole, "realtime", *store_, vault_));
+  EXPECT_EQ(decide(report(hole)), "it succeeded");
 }
 
 TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {
@@ -304,8 +378,8 @@ TEST_F(Quarantine, AScanThatMeetsAFileOnItsWayBackFindsItTrusted) {
 TEST_F(Quarantine, WheneverTheProgramDiesTheListIsTrueAtTheNextStart) {
   const auto settle = [&] {
     const auto store = db::Database::open(data_).value();
-    const auto vault = std::make_shared<quarantine::QuarantineVault>(data_);
-    quarantine::settle_interrupted(store, vault).value()();
+    quarantine::QuarantineVault vault(data_);
+    quarantine::settle_last_run(*store, vault).value();
   };
   store_.reset();
   bool killed = true;
@@ -386,8 +460,7 @@ TEST_F(Quarantine, WhatTheStoreLostIsListedAgain) {
   for (const char* name : {"quelvane.db", "quelvane.db-wal"}) fs::remove(data_ / name);
 
   store_ = db::Database::open(data_).value();
-  const auto vault = std::make_shared<quarantine::QuarantineVault>(data_);
-  quarantine::settle_interrupted(store_, vault).value()();
+  quarantine::settle_last_run(*store_, vault_).value();
   const auto items = store_->get_quarantine_items().value();
   ASSERT_THAT(items, SizeIs(1));
   EXPECT_EQ(items[0].id, before.id);
@@ -396,8 +469,8 @@ TEST_F(Quarantine, WhatTheStoreLostIsListedAgain) {
   EXPECT_EQ(items[0].severity, "high");
   EXPECT_EQ(items[0].size, 3u);
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
-  EXPECT_FALSE(vault->has_file(in_place.threat.id)) << "one copy is enough";
-  EXPECT_EQ(failure(quarantine::restore_item(lost.threat.id, *store_, *vault)), "it succeeded");
+  EXPECT_FALSE(vault_.has_file(in_place.threat.id)) << "one copy is enough";
+  EXPECT_EQ(failure(quarantine::restore_item(lost.threat.id, *store_, vault_)), "it succeeded");
   EXPECT_EQ(read(lost.file), "bad");
 }
 
@@ -413,7 +486,7 @@ TEST_F(Quarantine, TheListSaysWhatTheVaultSays) {
           "UPDATE quarantine_items SET id = 'x' WHERE file_name = 'b.com';"
           "DELETE FROM quarantine_items WHERE file_name = 'c.com'")
       .value();
-  quarantine::settle_interrupted(store_, std::make_shared<quarantine::QuarantineVault>(data_)).value()();
+  quarantine::settle_last_run(*store_, vault_).value();
   std::vector<std::string> listed;
   for (const auto& item : store_->get_quarantine_items().value()) {
     listed.push_back(item.original_path);

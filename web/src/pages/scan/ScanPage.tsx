@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
+import { fileKey } from "../../formats/paths";
 import { foundFiles } from "../../stores/foundFiles";
 import { protection } from "../../stores/protection";
 import { isRunning, scan, type ScanResult as Result } from "../../stores/scan";
@@ -9,7 +10,7 @@ import { scanSchedule } from "../../stores/scanSchedule";
 import { NewScan } from "./NewScan";
 import { RunningScan } from "./RunningScan";
 import { ScanResult } from "./ScanResult";
-import { countOpen, tell } from "./sentences";
+import { tell } from "./sentences";
 
 const LOOK_EVERY_MS = 15_000;
 /** While a drive is being scanned, its line in the history changes. */
@@ -46,10 +47,13 @@ export default function ScanPage() {
   );
 }
 
-/** How many files wait for a decision, as the whole window tells it. */
+/** How many files wait for a decision, as the whole window tells it; never fewer than the scan itself has left open. */
 function useWaiting(result: Result | null): number {
-  const known = useStore(protection, (state) => (state.findings ? state.unresolvedThreats : null));
-  return known ?? (result ? countOpen(result) : 0);
+  const known = useStore(protection, (state) => (state.findings ? state.unresolvedThreats : 0));
+  const files = useStore(foundFiles, (state) => state.value);
+  const settled = new Set(files?.filter(({ state }) => state !== "needs_action").map(fileKey));
+  const own = result?.findings.filter((finding) => finding.reviewable && !settled.has(fileKey(finding)));
+  return Math.max(known, own?.length ?? 0);
 }
 
 /** Keeps the history and the next run up to date, and follows a scan that starts without this page. */
