@@ -108,7 +108,7 @@ export class Driver {
 
   /** What it says once it has started, or could not. Fails when it ends without a word. */
   started() {
-    const ended = this.#ended.then((how) => assert.fail(`the program ended before it had started: ${how}`));
+    const ended = this.ended.then((how) => assert.fail(`the program ended before it had started: ${how}`));
     return Promise.race([this.line((line) => "ready" in line || "failed" in line), ended]);
   }
 

@@ -32,8 +32,8 @@ const archiveWith = (more) => execFileSync("python3", ["-c", packTestFile, eicar
 class Person {
   /** The harmful files that arrived, with what is in them. */
   given = new Map();
-  /** Those that the person wanted back, and got. */
-  cameBack = new Set();
+  /** Those that the person wanted back. Where there was no room for one, it may still come. */
+  wanted = new Set();
   #archives = [0, 300_000, 2_000_000].map(archiveWith);
   #prepared = [];
   #count = 0;
@@ -49,7 +49,7 @@ class Person {
 
   items = () => this.driver.result("get_quarantine_items");
   async toDecide() {
-    const findings = await this.driver.result("get_findings", { limit: 500 });
+    const findings = await this.driver.result("get_findings", { limit: 100_000 });
     return findings.filter(({ state }) => state === "needs_action");
   }
 
@@ -80,16 +80,19 @@ class Person {
     }
   }
 
-  #deleteOne(path) {
-    if (!path) return;
+  /** Nobody has more than these. False when none has come back that could go. */
+  #hasRoomForOne(any) {
+    if (this.given.size < 60) return true;
+    const path = any([...this.wanted].filter(existsSync));
+    if (!path) return false;
     rmSync(path);
-    this.cameBack.delete(path);
-    this.given.delete(path);
+    this.wanted.delete(path);
+    return this.given.delete(path);
   }
 
   doings = {
     download: (any) => {
-      if (this.given.size >= 60) this.#deleteOne(any([...this.cameBack]));
+      if (!this.#hasRoomForOne(any)) return;
       this.#prepare();
       const file = this.#prepared.shift();
       if (!file) return;
@@ -100,8 +103,8 @@ class Person {
     restore: async (any) => {
       const item = any(await this.items());
       if (!item) return;
-      const { error } = await this.driver.call("restore_quarantine_item", { itemId: item.id });
-      if (!error) this.cameBack.add(item.original_path);
+      this.wanted.add(item.original_path);
+      await this.driver.call("restore_quarantine_item", { itemId: item.id });
     },
     quarantine: async (any) => {
       const finding = any(await this.toDecide());
@@ -151,14 +154,14 @@ async function nothingIsLeft(what, find) {
 
 /** Soon after there is room again. */
 async function check(person) {
-  const { driver, given, cameBack, letter } = person;
+  const { driver, given, wanted, letter } = person;
   const files = [...given.keys()];
   const listed = async () => (await person.items()).map((item) => item.original_path);
   const isThere = (path) => existsSync(path) && readFileSync(path).equals(given.get(path));
 
   await nothingIsLeft("what is harmful is in quarantine or waits for a decision", async () => {
     const toDecide = (await person.toDecide()).map(({ path }) => path);
-    return files.filter((path) => existsSync(path) && !cameBack.has(path) && !toDecide.includes(path));
+    return files.filter((path) => existsSync(path) && !wanted.has(path) && !toDecide.includes(path));
   });
   await nothingIsLeft("each file is in its place or in the list", async () => {
     const inList = await listed();
@@ -182,7 +185,7 @@ test(`a full disk costs no file and no protection (DISK=${kind}, SEED=${seed})`,
     await live(person, disk);
     disk.makeRoom();
     await check(person);
-    t.diagnostic(`${person.given.size} files, of which ${person.cameBack.size} came back`);
+    t.diagnostic(`${person.given.size} files, of which ${person.wanted.size} were wanted back`);
   };
   await Promise.race([work(), driver.ended.then((how) => assert.fail(`the program ended: ${how}`))]);
 });

@@ -7,7 +7,9 @@ import test from "node:test";
 import { fileURLToPath } from "node:url";
 import { noCloud } from "../cloud/service.mjs";
 import { until } from "../until.mjs";
-import { Driver, needsRoot, privateHome } from "./driver.mjs";
+import { Driver, privateHome } from "./driver.mjs";
+
+const asRoot = { skip: process.getuid() !== 0 && "needs root" };
 
 const cases = {
   "a watched folder": () => {},
@@ -17,7 +19,7 @@ const cases = {
 };
 
 for (const [what, begin] of Object.entries(cases)) {
-  test(`the program starts anew beside ${what} that answers no more`, needsRoot, async (t) => {
+  test(`the program starts anew beside ${what} that answers no more`, asRoot, async (t) => {
     let mount, folder;
     t.after(() => {
       mount.kill("SIGKILL");

@@ -1,7 +1,7 @@
 // A disk of its own for a test, in a file, which fills up and gets room again. Only root can have one.
 import { execFileSync, spawnSync } from "node:child_process";
 import {
-  appendFileSync, mkdirSync, mkdtempSync, rmSync, statSync, statfsSync, truncateSync, writeFileSync,
+  appendFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync, statfsSync, truncateSync, writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
 import { build } from "./driver.mjs";
@@ -14,7 +14,7 @@ const usualRoom = 80 * megabyte;
 const kinds = {
   ext4: ["mkfs.ext4", "-qF", "-m0"],
   "ext4-1k": ["mkfs.ext4", "-qF", "-m0", "-b1024"],
-  btrfs: ["mkfs.btrfs", "-q"],
+  btrfs: ["mkfs.btrfs", "-qM"],
   xfs: ["mkfs.xfs", "-q"],
 };
 
@@ -56,7 +56,8 @@ export class SmallDisk {
     for (let piece = 4 * megabyte; piece >= 1024; ) {
       if (!fits(() => appendFileSync(this.filler, Buffer.alloc(piece, 1)))) piece /= 4;
     }
-    truncateSync(this.filler, Math.max(0, statSync(this.filler).size - left));
+    // Not every kind can take a piece of a file away when it is full.
+    if (existsSync(this.filler)) fits(() => truncateSync(this.filler, Math.max(0, statSync(this.filler).size - left)));
   }
 
   makeRoom() {
