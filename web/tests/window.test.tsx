@@ -34,6 +34,7 @@ async function open(answers: Record<string, unknown> = { get_protection_status: 
 }
 
 const FILE = { threat_name: "Known", severity: "critical", quarantined_at: "2025-03-07T08:00:00Z", size: 68 };
+const HEALTH = { cpu_usage: 1, memory_total_gb: 8, memory_used_gb: 1, disk_total_gb: 9, disk_used_gb: 1 };
 const links = () => [...document.querySelectorAll(".nav a")].map((link) => link.textContent);
 
 test("macOS lists seven pages and draws the window's buttons itself", async () => {
@@ -143,6 +144,21 @@ test("a page that the sidebar doesn't list leads back, step by step", async () =
   expect(await back()).toBe("/threat/a");
   expect(await back()).toBe("/quarantine");
   expect(screen.queryByRole("link", { name: "Back" })).toBeNull();
+});
+
+test("Back leads to where people were on the page, by the keyboard too", async () => {
+  await open({ get_protection_status: PROTECTED, get_system_health: HEALTH });
+  const main = () => document.querySelector("main")!;
+  main().scrollTop = 232;
+  act(() => goTo("/performance#large"));
+  expect(main().scrollTop).toBe(0);
+  const left = new Promise((done) => addEventListener("popstate", done, { once: true }));
+  await act(async () => {
+    fireEvent.keyDown(main(), { key: "ArrowLeft", altKey: true });
+    await left;
+  });
+  expect(main().scrollTop).toBe(232);
+  expect(document.activeElement!.textContent).toBe("See what fills the disk");
 });
 
 test("where the window opened with such a page, the Dashboard is behind it", async () => {

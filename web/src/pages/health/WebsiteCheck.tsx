@@ -68,8 +68,7 @@ export function WebsiteCheck() {
         </form>
         {running && (
           <Working>
-            Looking from this computer{hasService && " and from our server"}. It takes a few seconds, twenty at
-            most.
+            {`Looking from this computer${hasService ? " and from our server" : ""}. It takes a few seconds, twenty at most.`}
           </Working>
         )}
         <ErrorLine>{error}</ErrorLine>
