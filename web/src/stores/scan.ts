@@ -162,8 +162,17 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
       answered: take,
       silent: () => set({ serviceSilent: true }),
     });
+    if (startTime === null) {
+      stopWatching = stopPolling;
+      return;
+    }
+    let spent = Date.now() - startTime;
+    let before = Date.now();
     const clock = setInterval(() => {
-      if (startTime !== null) set({ elapsedSeconds: secondsSince(startTime) });
+      const now = Date.now();
+      if (get().status !== "paused") spent += now - before;
+      before = now;
+      set({ elapsedSeconds: Math.floor(spent / 1000) });
     }, 1000);
     stopWatching = () => {
       stopPolling();
@@ -212,8 +221,8 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
   }
 
   function resultOf(progress: ScanProgress, findings: Finding[]): ScanResult {
-    const { scanType, startTime } = get();
-    const measured = startTime === null ? (progress.duration ?? 0) : secondsSince(startTime);
+    const { scanType, startTime, elapsedSeconds } = get();
+    const measured = startTime === null ? (progress.duration ?? 0) : elapsedSeconds;
     const duration = (progress.status === "completed" && progress.duration) || measured;
     const now = Date.now();
     return {
@@ -311,7 +320,3 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
       }),
   };
 });
-
-function secondsSince(time: number): number {
-  return Math.floor((Date.now() - time) / 1000);
-}
