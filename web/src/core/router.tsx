@@ -31,12 +31,13 @@ export function goTo(path: string) {
   place.set(here());
 }
 
-/** Puts people back on a page that they had left, with the keyboard at the link that led away. */
+/** Has the keyboard begin with a page that opens. A page that people had left stands where it stood, with the keyboard at
+ * the link that led away. */
 export function returnToPlace(main: HTMLElement) {
   const { left } = place.get();
   const link = [...main.querySelectorAll("a")].find((each) => each.getAttribute("href") === left?.to);
   (link ?? main).focus({ preventScroll: true });
-  main.scrollTop = left?.scrollTop ?? 0;
+  if (left) main.scrollTop = left.scrollTop;
 }
 
 /** A link back to the page that led to this one, or to the Dashboard where none did. */

@@ -77,7 +77,7 @@ export function Layout() {
   );
 }
 
-/** Has the keyboard begin with a page that opens, or where it left it, not with the menu that led there. */
+/** Has the keyboard go on in the page that opens, not in the menu that led there. */
 function useFocusOn(path: string) {
   const main = useRef<HTMLElement>(null);
   const shown = useRef(path);

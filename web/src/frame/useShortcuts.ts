@@ -8,8 +8,7 @@ import { NUMBERED_PAGES } from "./navigation";
 
 const TEXT_FIELDS = "textarea, input:not([type=checkbox], [type=radio], [type=button])";
 
-/** The window's keyboard shortcuts: Escape stops a scan, Alt+Left goes back, the others are Ctrl and
- * one key. */
+/** The window's keyboard shortcuts: Escape stops a scan, Alt+Left goes back, the others are Ctrl and one key. */
 export function useShortcuts() {
   useEffect(() => {
     addEventListener("keydown", press);

@@ -162,17 +162,13 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
       answered: take,
       silent: () => set({ serviceSilent: true }),
     });
-    if (startTime === null) {
-      stopWatching = stopPolling;
-      return;
-    }
-    let spent = Date.now() - startTime;
-    let before = Date.now();
+    let before = startTime ?? 0;
+    let spent = 0;
     const clock = setInterval(() => {
       const now = Date.now();
       if (get().status !== "paused") spent += now - before;
       before = now;
-      set({ elapsedSeconds: Math.floor(spent / 1000) });
+      if (startTime !== null) set({ elapsedSeconds: Math.floor(spent / 1000) });
     }, 1000);
     stopWatching = () => {
       stopPolling();

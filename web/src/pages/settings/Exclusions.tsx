@@ -26,11 +26,13 @@ export function Exclusions() {
   useEffect(() => exclusions.set({ refused: null }), []);
   useEffect(() => void fetchBoth(), []);
 
-  const exclude = () =>
-    exclusions.change(async () => {
+  function exclude() {
+    setScannedAgain(null);
+    return exclusions.change(async () => {
       const folder = await invoke("choose_folder_to_exclude");
       if (folder !== null && (await mayExclude(folder))) await invoke("add_excluded_folder", { folder });
     });
+  }
 
   async function remove({ id, kind, path }: Exclusion) {
     const removed = await exclusions.change(() => invoke("remove_exclusion", { id }));
@@ -91,13 +93,12 @@ interface ExcludedProps {
 
 function Excluded({ exclusion: { id, kind, path, added_at }, isFormer, remove }: ExcludedProps) {
   const folder = useFolder("exclusion", id);
+  const safe = isFormer ? "The same file as it was before: marked safe" : "File marked safe as it was";
   return (
     <div className="setting">
       <div>
         <FilePath>{path}</FilePath>
-        <small>{kind === "folder"
-            ? "Folder not scanned"
-            : `${isFormer ? "The same file as it was before: marked safe" : "File marked safe as it was"} on ${showDateAndTime(added_at)}`}</small>
+        <small>{kind === "folder" ? "Folder not scanned" : `${safe} on ${showDateAndTime(added_at)}`}</small>
         <ErrorText>{folder.error}</ErrorText>
       </div>
       <button
