@@ -15,6 +15,14 @@ namespace {
 
 constexpr std::string_view kWriting = "Failed to write restored file";
 
+/// Whether the vault has the file. Waits for whoever takes one in: until then it may have to stay in its
+/// place.
+Result<bool> is_taken(std::string_view id, db::Database& store, const QuarantineVault& vault) {
+  const std::lock_guard nobody_takes(one_taking);
+  note_taken(store).ignore();  // on a full disk a deletion has to go on
+  return vault.holds(id);
+}
+
 /// Where a file comes back to: a name in its old folder, which is held.
 struct Place {
   platform::HeldFolder folder;
@@ -111,7 +119,7 @@ AppError stay_in_quarantine(std::string_view id, const std::optional<db::Exclusi
 }
 
 Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (!vault.has_file(id)) {
+  if (!is_taken(id, store, vault).value_or(false)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
   const auto file = vault.describe(id);
@@ -181,7 +189,7 @@ Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& 
 }
 
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (TRY(vault.holds(id))) {
+  if (TRY(is_taken(id, store, vault))) {
     const auto file = vault.describe(id);
     store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));
