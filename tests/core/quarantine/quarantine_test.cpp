@@ -166,7 +166,8 @@ TEST_F(Quarantine, AReportFromMeanwhileDoesNotHideWhereTheFileIs) {
   const types::ThreatInfo taken = find("a", "bad").threat, reported = find("a", "bad").threat;
   store_->insert_quarantine_item({.id = taken.id, .original_path = taken.path}).value();
   store_->insert_threat(taken, "scan:quick", "quarantined").value();
-  store_->insert_threat(reported, "realtime", "reported").value();
+  for (const types::ThreatInfo& threat : {taken, reported})
+    store_->insert_threat(threat, "realtime", "reported").value();
   store_->finish_quarantine(taken.id, times::rfc3339(times::now())).value();
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
