@@ -389,6 +389,38 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     });
   }
 
+  // A proxy finds names that this computer's network doesn't know.
+  const refusals = [
+    { cause: "on_the_way", outside: seen(good) },
+    { cause: "no_such_site", outside: { state: "no_address" } },
+  ];
+  for (const { cause, outside } of refusals) {
+    test(`${cause}: the proxy leads to other websites, but not to this one`, async () => {
+      network.names = { "proxy.example": "203.0.113.31" };
+      cloud.websites = { [site]: outside };
+      const refuse = (socket) => socket.once("data", () => socket.end("HTTP/1.1 403 Forbidden\r\n\r\n"));
+      const closeProxy = await network.socket("203.0.113.31", refuse, 3128);
+      const behind = startBehind("https")();
+      await behind.started();
+      const { ok: verdict } = await behind.call("check_website", { address: site });
+      await behind.end();
+      closeProxy();
+      assert.equal(verdict.cause, cause, JSON.stringify(verdict, null, 2));
+    });
+  }
+
+  test("a desktop without its settings costs nothing", async () => {
+    network.names = { [site]: address, [testHost]: "203.0.113.80" };
+    cloud.websites = { [site]: seen(good) };
+    const close = await answersHere(good);
+    const without = startInGnome("", { XDG_DATA_DIRS: "/none" });
+    await without.started();
+    const { ok: verdict } = await without.call("check_website", { address: site });
+    assert.equal(await without.end(), 0);
+    close();
+    assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+  });
+
   test("a silent server that should tell the proxy holds up nothing for long", async () => {
     network.names = { [site]: address, [testHost]: "203.0.113.80" };
     cloud.websites = { [site]: seen(good) };

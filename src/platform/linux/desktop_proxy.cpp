@@ -17,10 +17,20 @@ GLogWriterOutput write_no_proxy(GLogLevelFlags level, const GLogField* fields, g
   return g_log_writer_default(level, fields, count, nullptr);
 }
 
+/// Where the desktop's settings are not installed, or not found, GLib would end the program.
+bool has_settings() {
+  GSettingsSchemaSource* installed = g_settings_schema_source_get_default();
+  GSettingsSchema* proxy =
+      installed ? g_settings_schema_source_lookup(installed, "org.gnome.system.proxy", TRUE) : nullptr;
+  if (proxy != nullptr) g_settings_schema_unref(proxy);
+  return proxy != nullptr;
+}
+
+/// nullptr when none can be asked.
 GProxyResolver* resolver() {
   static GProxyResolver* const ours = [] {
     g_log_set_writer_func(write_no_proxy, nullptr, nullptr);
-    return g_proxy_resolver_get_default();
+    return has_settings() ? g_proxy_resolver_get_default() : nullptr;
   }();
   return ours;
 }
@@ -28,6 +38,7 @@ GProxyResolver* resolver() {
 }  // namespace
 
 std::string desktop_proxy(const std::string& url) {
+  if (resolver() == nullptr) return "";
   g_auto(GStrv) proxies = g_proxy_resolver_lookup(resolver(), url.c_str(), nullptr, nullptr);
   const std::string first = proxies != nullptr && proxies[0] != nullptr ? proxies[0] : "";
   return first == "direct://" ? "" : first;
