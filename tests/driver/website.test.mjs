@@ -409,17 +409,24 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     });
   }
 
-  test("a desktop without its settings costs nothing", async () => {
-    network.names = { [site]: address, [testHost]: "203.0.113.80" };
-    cloud.websites = { [site]: seen(good) };
-    const close = await answersHere(good);
-    const without = startInGnome("", { XDG_DATA_DIRS: "/none" });
-    await without.started();
-    const { ok: verdict } = await without.call("check_website", { address: site });
-    assert.equal(await without.end(), 0);
-    close();
-    assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
-  });
+  const lacking = {
+    "its settings": () => startInGnome("", { XDG_DATA_DIRS: "/none" }),
+    // Nobody carries out the script there.
+    "a session bus": () => startInGnome("[system/proxy]\nmode='auto'\nautoconfig-url='http://203.0.113.31/proxy.pac'"),
+  };
+  for (const [what, start] of Object.entries(lacking)) {
+    test(`a desktop without ${what} is asked for no proxy in vain`, async () => {
+      network.names = { [site]: address, [testHost]: "203.0.113.80" };
+      cloud.websites = { [site]: seen(good) };
+      const close = await answersHere(good);
+      const without = start();
+      await without.started();
+      const { ok: verdict } = await without.call("check_website", { address: site });
+      assert.equal(await without.end(), 0);
+      close();
+      assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    });
+  }
 
   test("a silent server that should tell the proxy holds up nothing for long", async () => {
     network.names = { [site]: address, [testHost]: "203.0.113.80" };

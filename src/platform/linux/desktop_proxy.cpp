@@ -41,7 +41,9 @@ std::string desktop_proxy(const std::string& url) {
   if (resolver() == nullptr) return "";
   g_auto(GStrv) proxies = g_proxy_resolver_lookup(resolver(), url.c_str(), nullptr, nullptr);
   const std::string first = proxies != nullptr && proxies[0] != nullptr ? proxies[0] : "";
-  return first == "direct://" ? "" : first;
+  // Without an address when nobody can carry out the script that decides.
+  const bool is_address = first.find("://") != std::string::npos;
+  return is_address && first != "direct://" ? first : "";
 }
 
 }  // namespace platform
