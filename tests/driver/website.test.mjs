@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import { X509Certificate } from "node:crypto";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
@@ -427,6 +427,32 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
     });
   }
+
+  test("the script that tells the proxy on KDE is heeded, and carried out by another process", async () => {
+    network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
+    cloud.websites = { [site]: seen(good) };
+    const keyring = await PrivateKeyring.start(test);
+    const script = `function FindProxyForURL(url) {
+      return url.indexOf("https:") == 0 ? "PROXY proxy.example:3128" : "DIRECT"; }`;
+    const closers = [
+      await answersHere(good),
+      await network.plain("203.0.113.32", (_, response) => response.end(script)),
+      await network.proxy("203.0.113.31", false, ways),
+    ];
+    const home = privateHome(test);
+    const settings = "[Proxy Settings]\nProxyType=2\nProxy Config Script=http://203.0.113.32/proxy.pac\n";
+    mkdirSync(join(home, ".config"));
+    writeFileSync(join(home, ".config/kioslaverc"), settings);
+    const desktop = { XDG_CURRENT_DESKTOP: "KDE", KDE_FULL_SESSION: "true", GIO_USE_PROXY_RESOLVER: "libproxy" };
+    const behind = startDriver(home, { ...desktop, ...keyring.session });
+    await behind.started();
+    const { ok: verdict } = await behind.call("check_website", { address: site });
+    const libraries = readFileSync(`/proc/${behind.pid}/maps`, "utf8");
+    await behind.end();
+    for (const close of closers) close();
+    assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    assert.ok(libraries.includes("libgio") && !libraries.includes("javascriptcore"));
+  });
 
   test("a silent server that should tell the proxy holds up nothing for long", async () => {
     network.names = { [site]: address, [testHost]: "203.0.113.80" };
