@@ -48,7 +48,9 @@ bool has_plain_page(const Site& site, const Looks& looks) {
   if (address->is_private()) return is_open(site.port == 443 ? 80 : site.port);  // a device, such as a router
   // A website that only takes too long for its answer has a secure page.
   const bool was_seen_outside = std::holds_alternative<ServiceCertificate>(looks.service.outside);
-  return site.port == 443 && !was_seen_outside && is_open(80) && !is_open(443);
+  // Where a proxy leads to websites, the network often answers in their place to whoever goes around it.
+  const bool is_direct = !looks.handshake.proxy_refused;
+  return site.port == 443 && is_direct && !was_seen_outside && is_open(80) && !is_open(443);
 }
 
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }

@@ -393,11 +393,14 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
   const refusals = [
     { cause: "on_the_way", outside: seen(good) },
     { cause: "no_such_site", outside: { state: "no_address" } },
+    // Whoever goes around the proxy is answered by the network in the website's place.
+    { cause: "down", outside: { state: "no_answer" }, leadsTo: address },
   ];
-  for (const { cause, outside } of refusals) {
+  for (const { cause, outside, leadsTo } of refusals) {
     test(`${cause}: the proxy leads to other websites, but not to this one`, async () => {
-      network.names = { "proxy.example": "203.0.113.31" };
+      network.names = { "proxy.example": "203.0.113.31", [site]: leadsTo };
       cloud.websites = { [site]: outside };
+      const closeNetwork = await network.plain(address, (_, response) => response.end("Use the proxy"));
       const refuse = (socket) => socket.once("data", () => socket.end("HTTP/1.1 403 Forbidden\r\n\r\n"));
       const closeProxy = await network.socket("203.0.113.31", refuse, 3128);
       const behind = startBehind("https")();
@@ -405,6 +408,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       const { ok: verdict } = await behind.call("check_website", { address: site });
       await behind.end();
       closeProxy();
+      closeNetwork();
       assert.equal(verdict.cause, cause, JSON.stringify(verdict, null, 2));
     });
   }
