@@ -23,3 +23,7 @@ export function logOf(home) {
     .map((name) => readFileSync(join(folder, name), "utf8"))
     .join("");
 }
+
+/** A text that shows when a part of it is missing or of another one. */
+export const textOf = (line) => `${line}\n`.repeat(20_000);
+export const isWhole = (text) => text === textOf(text.slice(0, text.indexOf("\n")));

@@ -50,7 +50,7 @@ test("it is in the menu, is replaced while it runs, and goes without a trace but
   const running = spawn(apart, [withDesktop, program, "--minimized"], { env, stdio: "ignore" });
   const ended = new Promise((resolve) => running.on("exit", resolve));
   t.after(() => running.kill());
-  await until("it has started", () => existsSync(store) && defaulted() === "1");
+  await until("it has started", () => readFileSync(`${store}-wal`, "latin1").includes("autostart_defaulted"));
   const second = run("");
   assert.equal(second.status, 0, second.stderr);
   assert.match(second.stdout, /The one that is running is still the one from before/);

@@ -9,6 +9,7 @@
 #include "app/startup.h"
 #include "base/tell_terminal.h"
 #include "base/unstoppable.h"
+#include "db/database.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
 #include "platform/memory.h"
@@ -38,15 +39,30 @@ void tell_not_restarted(const error::AppError& why) {
   tell_terminal("Quelvane could not start again: {}", why.message);
 }
 
-/// Ends the process though a thread hangs in it. The system may not get rid of that thread either, so the
-/// data folder is given back, and a program that starts anew does so beside this one.
+/// The store belongs to one process, too. A thread that hangs in the middle of a change keeps it.
+void give_back_store(const shell::App& app) {
+  const auto store = app.find<db::Database>();
+  if (store == nullptr) return;
+  auto closing = unstoppable::Question<bool>::ask("close-store", [store](auto) {
+    store->close();
+    return true;
+  });
+  if (closing.ok()) closing->wait_until(std::chrono::steady_clock::now() + std::chrono::seconds(1), {});
+}
+
+/// For when a thread hangs in this process. The system may not get rid of it either, so the program starts
+/// anew beside this one.
+void start_beside() {
+  const auto program = platform::program_file();
+  const Result<> launched = program.ok() ? platform::launch(*program, {}) : program.error();
+  if (!launched.ok()) tell_not_restarted(launched.error());
+}
+
+/// Ends the process though a thread hangs in it. What belongs to one process is given back.
 void leave(const shell::App& app, platform::SingleInstance* instance, int code) {
+  give_back_store(app);
   if (instance != nullptr) instance->give_back();
-  if (app.is_restarting()) {
-    const auto program = platform::program_file();
-    const Result<> launched = program.ok() ? platform::launch(*program, {}) : program.error();
-    if (!launched.ok()) tell_not_restarted(launched.error());
-  }
+  if (app.is_restarting()) start_beside();
   std::quick_exit(code);
 }
 
@@ -87,9 +103,10 @@ int run(Parts parts) {
     return *status;
 
   const std::optional<int> code = run_application(build_context(std::move(parts.pages)), parts);
-  if (code && unstoppable::any_left()) {  // static values must outlive those threads
+  if (unstoppable::any_left()) {  // static values must outlive those threads
     std::fflush(nullptr);
-    std::quick_exit(*code);
+    if (!code) start_beside();
+    std::quick_exit(code.value_or(0));
   }
   if (code) return *code;
   tell_not_restarted(platform::relaunch().error());

@@ -17,8 +17,6 @@ namespace backups {
 namespace {
 
 constexpr std::string_view kSetAside = "backup_index (unreadable ";
-/// Beside the copies, for a file's own path.
-constexpr const char* kPathsName = "original path.txt";
 constexpr uint64_t kLargestList = 256 * 1024 * 1024;
 
 /// FNV-1a: copies made earlier lie in folders with these names.
@@ -65,7 +63,7 @@ void remove_unneeded_note(const std::filesystem::path& folder) {
   FolderEntries entries(folder);
   for (const auto& entry : entries)
     if (version_of(entry.path())) return;
-  if (entries.listed().ok()) files::remove(folder / kPathsName).ignore();  // the next start tries again
+  if (entries.listed().ok()) files::remove(folder / kPathNote).ignore();  // the next start tries again
 }
 
 Result<BackupList> read_list(const std::filesystem::path& file) {
@@ -119,7 +117,7 @@ BackupList BackupIndex::read() {
 void BackupIndex::add_unlisted(BackupList& list) const {
   for (const std::filesystem::path& copy : unlisted_copies(folder_, list)) {
     const uint32_t version = version_of(copy).value();
-    const Result<std::string> path = files::read(copy.parent_path() / kPathsName, kLongestPath);
+    const Result<std::string> path = files::read(copy.parent_path() / kPathNote, kLongestPath);
     const Result<files::Facts> facts = files::facts(copy, files::Links::Refuse);
     if (!path.ok() || !facts.ok() || place_of(*path, version) != copy) continue;
     list[*path].push_back({.original_path = *path,
@@ -133,7 +131,7 @@ void BackupIndex::add_unlisted(BackupList& list) const {
 }
 
 void BackupIndex::note_path(const std::string& original_path) const {
-  const std::filesystem::path note = place_of(original_path, 1).parent_path() / kPathsName;
+  const std::filesystem::path note = place_of(original_path, 1).parent_path() / kPathNote;
   const Result<files::Facts> there = files::facts(note, files::Links::Refuse);
   if (there.ok() && there->size == original_path.size()) return;
   files::remove(note).ignore();  // a crash cut it off

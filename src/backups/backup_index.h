@@ -13,6 +13,9 @@ namespace backups {
 /// All versions of each file, the oldest first, by the file's path. No file is without a version.
 using BackupList = std::map<std::string, std::vector<BackupEntry>>;
 
+/// Lies beside a file's copies and has its own path. It is no version.
+inline constexpr const char* kPathNote = "original path.txt";
+
 /// The list of the local versions on the disk, beside their copies. One thread at a time.
 class BackupIndex {
  public:

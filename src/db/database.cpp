@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/logging.h"
 #include "db/mending.h"
+#include "platform/file_lock.h"
 
 namespace db {
 
@@ -32,6 +33,15 @@ Result<Sqlite> open_reader(const std::filesystem::path& file) {
   return reader;
 }
 
+/// A scan that reads the file takes SQLite's own lock from it. What SQLite asks for first, in every other
+/// process, is this byte; in this one it doesn't.
+OpenFile keep_others_out(const std::filesystem::path& file) {
+  constexpr uint64_t kAskedForFirst = 0x40000000;
+  OpenFile guard = files::open_to_write_over(file).value_or(OpenFile());
+  platform::lock_byte(guard, kAskedForFirst).ignore();  // SQLite's own lock remains
+  return guard;
+}
+
 }  // namespace
 
 Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& folder) {
@@ -41,21 +51,29 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   TRY(mending::go_on(file));
   keep_private(file);
   Sqlite writer = TRY(open_writer(file));
+  OpenFile guard = keep_others_out(file);
   Sqlite first_reader = TRY(open_reader(file));
   Sqlite second_reader = TRY(open_reader(file));
   TRY(run_migrations(writer));
   logging::info("Database migrations complete");
 
   std::shared_ptr<Database> store(
-      new Database(std::move(writer), std::move(first_reader), std::move(second_reader)));
+      new Database(std::move(guard), std::move(writer), std::move(first_reader), std::move(second_reader)));
   TRY(store->load_exclusions());
   logging::info("Database initialized at \"{}\"", file.string());
   return store;
 }
 
-Database::Database(Sqlite writer, Sqlite first_reader, Sqlite second_reader)
-    : writer_(std::move(writer)),
+Database::Database(OpenFile guard, Sqlite writer, Sqlite first_reader, Sqlite second_reader)
+    : guard_(std::move(guard)),
+      writer_(std::move(writer)),
       readers_{Locked<Sqlite>(std::move(first_reader)), Locked<Sqlite>(std::move(second_reader))} {}
+
+void Database::close() {
+  for (Locked<Sqlite>* connection : {&writer_, &readers_[0], &readers_[1]})
+    connection->lock_anyway()->close();
+  guard_ = OpenFile();
+}
 
 Result<Database::Connection> Database::conn() {
   auto held = writer_.lock();

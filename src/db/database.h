@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "base/clock.h"
+#include "base/files.h"
 #include "base/locked.h"
 #include "base/newest.h"
 #include "base/record.h"
@@ -86,6 +87,10 @@ class Database {
   /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to
   /// date.
   static Result<std::shared_ptr<Database>> open(const std::filesystem::path& folder);
+
+  /// Lets another process have the file, though this one still runs: for its very end. Waits for whoever is
+  /// using the store; everything that follows fails.
+  void close();
 
   // settings.cpp: small remembered texts
   /// Nothing when the key was never written.
@@ -297,7 +302,7 @@ class Database {
  private:
   using Connection = Locked<Sqlite>::Held;
 
-  Database(Sqlite writer, Sqlite first_reader, Sqlite second_reader);
+  Database(OpenFile guard, Sqlite writer, Sqlite first_reader, Sqlite second_reader);
 
   /// The one connection that changes the file. It refuses after a task failed while holding it, and it can't
   /// be taken twice by one thread: inner functions take it as an argument.
@@ -331,6 +336,8 @@ class Database {
   // cleanups.cpp
   static Result<> clean_up_after_earlier_versions(Sqlite& writer);
 
+  /// Keeps other processes out, also after this one has read the file elsewhere.
+  OpenFile guard_;
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
   /// These two locks may be taken while a connection is held, and no others.

@@ -19,8 +19,11 @@ std::optional<int64_t> Row::integer(int column) const {
 Result<Sqlite> Sqlite::open(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out) {
   // Each connection is used by one thread at a time, so SQLite needs no lock of its own.
   constexpr int kFlags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX;
+  // Shared between processes, the index of the log would be a file that is mapped into memory: on a full
+  // disk, writing there can end the program.
+  constexpr const char* kForOneProcess = "unix-excl";
   sqlite3* opened = nullptr;
-  const int status = sqlite3_open_v2(file.c_str(), &opened, kFlags, nullptr);
+  const int status = sqlite3_open_v2(file.c_str(), &opened, kFlags, kForOneProcess);
   Sqlite connection(opened);
   if (opened == nullptr) return error::database(sqlite3_errstr(status));
   if (status != SQLITE_OK) return connection.failure();
@@ -43,6 +46,7 @@ void Sqlite::Finalize::operator()(sqlite3_stmt* statement) const { sqlite3_final
 
 AppError Sqlite::failure() {
   sqlite3* connection = connection_.get();
+  if (connection == nullptr) return error::database("the store is closed");
   const int reason = sqlite3_errcode(connection) & 0xFF;
   const bool is_unreadable = sqlite3_extended_errcode(connection) == SQLITE_IOERR_CORRUPTFS;
   met_damage_ = met_damage_ || reason == SQLITE_CORRUPT || reason == SQLITE_NOTADB || is_unreadable;

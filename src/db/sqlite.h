@@ -47,10 +47,14 @@ class Row {
 using AnyValue = std::variant<std::nullptr_t, int64_t, std::string>;
 
 /// One connection to the store's file, for one thread at a time. Failures are Database errors with SQLite's
-/// own text.
+/// own text. While one is open, other processes are locked out of the file, until this process closes it
+/// anywhere, even after only reading it.
 class Sqlite {
  public:
   static Result<Sqlite> open(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out);
+
+  /// Everything that follows fails.
+  void close() { connection_.reset(); }
 
   /// Whether one of the failures so far came from damage to the file. A full disk, a lock or a missing right
   /// is none.

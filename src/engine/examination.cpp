@@ -65,6 +65,7 @@ bool Examination::open() {
   result_.looked_at = times::now();
   Result<OpenFile> opened = files::open_regular(path_);
   if (!opened.ok() && opened.error().system_error == EACCES) opened = open_unreadable();
+  result_.kept_closed = !opened.ok() && opened.error().system_error == EWOULDBLOCK;
   if (!opened.ok()) return false;
   file_ = std::move(opened).value();
   const Result<files::Facts> facts = files::facts(file_);

@@ -45,20 +45,24 @@ std::optional<std::filesystem::path> FoundFiles::take() {
 
 namespace {
 
-/// The other roots that lie below this one, as its walk will meet them.
-std::unordered_set<std::string> roots_below(const std::filesystem::path& root, const WalkRules& rules) {
+/// What this root's walk leaves out, as it will meet it: other roots, and what is mounted from elsewhere.
+std::unordered_set<std::string> left_out_below(const std::filesystem::path& root, const WalkRules& rules) {
   std::unordered_set<std::string> below;
   std::error_code missing;
   const std::filesystem::path place = std::filesystem::canonical(root, missing);
   if (missing) return below;
+  const auto leave_out = [&](const std::filesystem::path& other) {
+    const auto [rest, other_rest] = std::ranges::mismatch(place, other);
+    if (rest != place.end() || other_rest == other.end()) return;
+    std::filesystem::path met = root;
+    for (auto name = other_rest; name != other.end(); ++name) met /= *name;
+    below.insert(met.native());
+  };
   for (const auto& other : rules.other_roots) {
     const std::filesystem::path other_place = std::filesystem::canonical(other, missing);
-    const auto [rest, other_rest] = std::ranges::mismatch(place, other_place);
-    if (missing || rest != place.end() || other_rest == other_place.end()) continue;
-    std::filesystem::path met = root;
-    for (auto name = other_rest; name != other_place.end(); ++name) met /= *name;
-    below.insert(met.native());
+    if (!missing) leave_out(other_place);
   }
+  for (const auto& mount : platform::mount_points({place}).value_or({}).without_disk) leave_out(mount);
   return below;
 }
 
@@ -112,8 +116,7 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
     std::string path;  // with its last slash
     int depth;
   };
-  const std::set<std::string> elsewhere = platform::mount_points().value_or({}).without_disk;
-  const std::unordered_set<std::string> walked_apart = roots_below(root, rules);
+  const std::unordered_set<std::string> left_out = left_out_below(root, rules);
   uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
   while (!waiting.empty()) {
@@ -128,14 +131,14 @@ uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundF
     files.enter(folder.path);
     for (const std::string& name : listing->files) {
       const std::string path = folder.path + name;
-      if (walked_apart.contains(path) || !wanted(path)) continue;
+      if (left_out.contains(path) || !wanted(path)) continue;
       files.add(name);
       if (go_on().stop_requested()) return skipped;
     }
     const int depth = folder.depth + 1;
     for (const std::string& name : listing->folders) {
       const std::string path = folder.path + name;
-      if (walked_apart.contains(path) || depth >= rules.depth || elsewhere.contains(path)) continue;
+      if (left_out.contains(path) || depth >= rules.depth) continue;
       const FolderRule rule = folder_rule(path, root.native());
       if (rule == FolderRule::Enter) waiting.push_back({path + '/', depth});
       if (rule == FolderRule::LeaveOutAndCount) ++skipped;

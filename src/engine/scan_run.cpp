@@ -80,7 +80,12 @@ class ScanRun {
     }
   }
 
-  std::chrono::nanoseconds taken() const { return std::chrono::steady_clock::now() - steady_start_; }
+  /// How long it has run, without its pauses. The first of them may have come before it began.
+  std::chrono::nanoseconds taken() {
+    std::chrono::nanoseconds time = std::chrono::steady_clock::now() - steady_start_;
+    publish([&](const ScanState& state) { time -= state.paused_for; });
+    return std::max(time, std::chrono::nanoseconds(0));
+  }
 
   /// The workers examine the first ones meanwhile. Nothing follows from that yet.
   void find_files() {

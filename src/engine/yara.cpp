@@ -1,6 +1,7 @@
 #include "engine/yara.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <iterator>
 
 #include "base/files.h"
@@ -39,12 +40,31 @@ Result<std::vector<YaraRule>> parse_rules(std::string_view text) {
   return rules;
 }
 
-/// Whether the rule file is whole and of this version. Changes that somebody made to it are kept.
-bool is_current(const std::filesystem::path& rules, const std::filesystem::path& marker) {
-  const auto version = files::read(marker, 1024);
-  if (!version.ok() || text::trim(*version) != kRulesVersion) return false;
+bool is_whole(const std::filesystem::path& rules) {
   const auto text = read_text(rules, YaraEngine::kMostRuleText);
   return text.ok() && parse_rules(*text).ok();
+}
+
+/// Somebody may have added rules there, with a typing error. Under its new name it isn't loaded.
+Result<> set_aside(const std::filesystem::path& rules) {
+  std::filesystem::path aside;
+  for (int number = 1; aside.empty() || files::exists(aside); ++number) {
+    aside = rules.string() + fmt::format(".damaged-{}", number);
+  }
+  TRY(files::rename_new(rules, aside));
+  logging::warn("The rule file {} can't be read, and is kept as {}", quoted(rules), quoted(aside.filename()));
+  return {};
+}
+
+/// Changes that somebody made to the rules are kept until there is a new version.
+Result<> bring_up_to_date(const std::filesystem::path& rules, const std::filesystem::path& marker) {
+  const bool is_there = is_whole(rules);
+  if (is_there && text::trim(files::read(marker, 1024).value_or("")) == kRulesVersion) return {};
+  if (!is_there && files::exists(rules)) TRY(set_aside(rules));
+  TRY(files::replace(rules, built_in_rules()));
+  files::replace(marker, kRulesVersion).ignore();  // without it the next start writes both again
+  logging::info("Default YARA rules written to {}", quoted(rules));
+  return {};
 }
 
 }  // namespace
@@ -57,15 +77,8 @@ YaraEngine::YaraEngine(std::filesystem::path rule_folder) : folder_(std::move(ru
 }
 
 void YaraEngine::ensure_default_rules() const {
-  const auto rules = folder_ / kBuiltInFile;
-  const auto marker = folder_ / ".rules_version";
-  if (is_current(rules, marker)) return;
-  if (const auto written = files::replace(rules, built_in_rules()); !written.ok()) {
-    logging::warn("Failed to write default YARA rules: {}", written.error().message);
-    return;
-  }
-  files::replace(marker, kRulesVersion).ignore();  // without it the next start writes both again
-  logging::info("Default YARA rules written to {}", quoted(rules));
+  const Result<> written = bring_up_to_date(folder_ / kBuiltInFile, folder_ / ".rules_version");
+  if (!written.ok()) logging::warn("Failed to write default YARA rules: {}", written.error().message);
 }
 
 void YaraEngine::reload_rules() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "backups/backup_index.h"
 #include "backups/kept_version.h"
 #include "base/files.h"
 #include "base/folder_entries.h"
@@ -23,7 +24,8 @@ BackupStatusInfo count_backups(const fs::path& folder, times::Time deadline, con
   const auto count = [&](const fs::path& file, const files::Facts& facts) {
     status.total_size_bytes += facts.size;
     const fs::path below = file.lexically_relative(folder);
-    if (!below.has_parent_path()) return;  // the list of the versions is no version
+    // The list of the versions is no version, nor is the note of whose they are.
+    if (!below.has_parent_path() || below.filename() == backups::kPathNote) return;
     backed_up.insert(*below.begin());
     ++status.versions;
     latest = std::max(latest, std::optional(platform::created(file).value_or(facts.modified)));

@@ -4,8 +4,9 @@
 
 namespace platform {
 
-/// Whether whoever looks at what lies there gets an answer. Another computer's folder may answer no more, and
-/// then keeps them waiting for ever; this waits a second at most. For what is looked at again and again.
+/// Whether whoever looks at what lies there gets an answer. The folder of another computer, or of a program
+/// such as one for WebDAV, may answer no more, and then keeps them waiting for ever; this waits a second at
+/// most. For what is looked at again and again.
 bool answers(const std::filesystem::path& path);
 
 }  // namespace platform

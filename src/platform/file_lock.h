@@ -11,4 +11,9 @@ namespace platform {
 /// file can't be opened or its disk knows no locks.
 Result<OpenFile> lock_file(const std::filesystem::path& path);
 
+/// Takes one byte of the file, open for writing, from all who lock it in parts, as databases do. It is held
+/// as long as the file is open here. Never waits: fails when somebody has that byte, or when the disk knows
+/// no such locks.
+Result<> lock_byte(const OpenFile& file, uint64_t byte);
+
 }  // namespace platform

@@ -22,11 +22,24 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
 
 struct MountPoints {
   std::set<std::string> with_disk;
-  /// Other computers' folders, which may keep a reader waiting for ever, and the system's views of itself.
-  /// Not those that hold this person's home.
+  /// Other computers' folders, which may keep a reader waiting for ever, the system's views of itself, and
+  /// what is silent. Not those that hold this person's home.
   std::set<std::string> without_disk;
+  /// Would be with_disk, but some program or another computer has to answer for it, and doesn't now.
+  std::set<std::string> silent;
+  std::set<std::string> all_with_disk() const {
+    std::set<std::string> all = with_disk;
+    all.insert(silent.begin(), silent.end());
+    return all;
+  }
 };
-Result<MountPoints> mount_points();
+/// Only what is mounted in or around these folders is asked whether it answers; their paths have no links.
+/// Takes a second when something fell silent, and else hardly any time.
+Result<MountPoints> mount_points(const std::vector<std::string>& folders = {"/"});
+
+/// Whether another computer or some program has to answer for what lies there: whoever reads it may wait for
+/// ever. Asks none of them, and hears of a new mount within seconds. Of a path without links.
+bool is_distant(const std::filesystem::path& path);
 
 /// Room on a drive, in bytes.
 struct Space {
@@ -41,7 +54,7 @@ struct Drive {
   Space space;
 };
 /// The drive of the system and this computer's other ones, each once. No images, which are always full, and
-/// nothing that may not answer. Tests bring the system's list in a `root` of their own.
+/// nothing that doesn't answer. Tests bring the system's list in a `root` of their own.
 std::vector<Drive> drives(const std::filesystem::path& root = "/");
 
 /// The room where this path lies. Nothing when that is no disk of this computer, or can't be told.

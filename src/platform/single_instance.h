@@ -28,17 +28,19 @@ class SingleInstance {
   static bool another_build_runs(const std::filesystem::path& folder);
 
   /// Calls `second_launch` for every later launch, on a thread of `tasks`. Launches since claim() are not
-  /// lost.
+  /// lost. While no socket can be made, as on a full disk, they wait.
   Result<> listen(Tasks& tasks, SecondLaunch second_launch);
 
   /// Lets another process take the folder, though this one still runs. For its very end.
   void give_back();
 
  private:
-  SingleInstance(OpenFile lock, OpenFile socket) : lock_(std::move(lock)), socket_(std::move(socket)) {}
+  SingleInstance(std::filesystem::path folder, OpenFile lock, Result<OpenFile> socket)
+      : folder_(std::move(folder)), lock_(std::move(lock)), socket_(std::move(socket)) {}
 
+  std::filesystem::path folder_;
   OpenFile lock_;
-  OpenFile socket_;
+  Result<OpenFile> socket_;
 };
 
 }  // namespace platform

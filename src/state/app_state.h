@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <mutex>
 #include <optional>
@@ -36,6 +37,9 @@ struct ScanState {
   std::string scan_type;
   double progress = 0;
   uint64_t duration = 0;
+  /// When the last pause began, and how long those before it were.
+  std::chrono::steady_clock::time_point paused_at;
+  std::chrono::steady_clock::duration paused_for{};
   uint64_t files_scanned = 0;
   std::string current_file;
   std::vector<types::ThreatInfo> threats;
@@ -55,12 +59,14 @@ struct ScanState {
   bool pause() {
     if (status != ScanStatus::Scanning || is_completing()) return false;
     status = ScanStatus::Paused;
+    paused_at = std::chrono::steady_clock::now();
     reading.request_stop();
     return true;
   }
   bool resume() {
     if (status != ScanStatus::Paused) return false;
     status = ScanStatus::Scanning;
+    paused_for += std::chrono::steady_clock::now() - paused_at;
     reading = std::stop_source();
     return true;
   }

@@ -11,7 +11,9 @@
 #include "app/run.h"
 #include "app/startup.h"
 #include "base/clock.h"
+#include "db/sqlite.h"
 #include "platform/arguments.h"
+#include "platform/folders.h"
 #include "shell/windowless/windowless_desktop.h"
 #include "tools/scan_folder.h"
 #include "tools/service_stand_in.h"
@@ -56,7 +58,7 @@ class DriverDesktop : public shell::WindowlessDesktop {
         take_line(app, waiting.substr(0, end));
       }
     }
-    app.exit(0);
+    if (!stop.stop_requested()) app.exit(0);  // or a restart would be called off
   }
 
   void take_line(shell::App& app, const std::string& text) {
@@ -93,11 +95,22 @@ struct ReadAddress {
       record::fields(record::field("host", &ReadAddress::host), record::field("port", &ReadAddress::port));
 };
 
-/// One takes as long as it is told, to try what happens beside it; one only reads an address.
+/// No other process gets at the store while the program runs.
+Result<> change_store(shell::App& app, const std::string& statements) {
+  const auto folder = TRY(platform::data_folder(app.context().identifier));
+  db::Sqlite store = TRY(db::Sqlite::open(folder / "quelvane.db", std::chrono::seconds(5)));
+  return store.run(statements.c_str());
+}
+
+/// One takes as long as it is told, to try what happens beside it; one only reads an address; one damages the
+/// store, or fills it.
 void add_commands_for_tests(shell::Commands& commands) {
   commands.add("read_site_address", [](Arg<"address", std::string> address) -> Result<ReadAddress> {
     const website_check::Site site = TRY(website_check::read_site_address(*address));
     return ReadAddress{site.host, site.port};
+  });
+  commands.add("change_store", [](shell::App& app, Arg<"statements", std::string> statements) {
+    return change_store(app, statements);
   });
   commands.add("wait", [](shell::App& app, Arg<"milliseconds", uint32_t> duration) -> bool {
     return system_clock().wait(app.tasks().stopping(), std::chrono::milliseconds(*duration));

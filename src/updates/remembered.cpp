@@ -88,8 +88,9 @@ void save_setting(db::Database& store, std::string_view key, std::string_view va
 
 bool updates_by_itself(db::Database& store) { return store.setting_or(kAutomatic, "") != "false"; }
 
-void set_updates_by_itself(db::Database& store, bool on) {
-  save_setting(store, kAutomatic, on ? "true" : "false");
+Result<> set_updates_by_itself(db::Database& store, bool on) {
+  return error::or_tell("This choice could not be saved",
+                        store.set_setting(kAutomatic, on ? "true" : "false"));
 }
 
 Result<std::optional<std::string>> kept_install_id(db::Database& store) {

@@ -13,7 +13,7 @@ void save_setting(db::Database& store, std::string_view key, std::string_view va
 
 /// A person may switch automatic updates off.
 bool updates_by_itself(db::Database& store);
-void set_updates_by_itself(db::Database& store, bool on);
+Result<> set_updates_by_itself(db::Database& store, bool on);
 
 /// The number under which the feed knows this installation; nothing when it has none yet.
 Result<std::optional<std::string>> kept_install_id(db::Database& store);

@@ -198,8 +198,8 @@ Result<> UpdateState::install() {
   return {};
 }
 
-UpdateStatus UpdateState::set_auto_check(bool on) {
-  set_updates_by_itself(*services_.store, on);
+Result<UpdateStatus> UpdateState::set_auto_check(bool on) {
+  TRY(set_updates_by_itself(*services_.store, on));
   const auto held = held_.lock_anyway();
   held->status.auto_check = on;
   return tell(*held);

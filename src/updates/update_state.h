@@ -56,7 +56,8 @@ class UpdateState {
   /// call meanwhile does nothing.
   Result<> install();
 
-  UpdateStatus set_auto_check(bool on);
+  /// Changes nothing when the store can't keep it.
+  Result<UpdateStatus> set_auto_check(bool on);
   UpdateStatus dismiss_whats_new();
 
   /// Notifies that this version is ready, unless it did so before or the person wants no such notifications.

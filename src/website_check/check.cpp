@@ -137,6 +137,7 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
   seen.sign_in_page = looks.network.sign_in_page;
   seen.online = looks.network.answered || looks.service.answered || looks.service.refused;
   seen.service_refused = looks.service.refused;
+  seen.has_service = api::has_cloud_service();
   return diagnose(seen);
 }
 

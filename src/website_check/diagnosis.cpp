@@ -27,13 +27,14 @@ std::optional<Finding> wrong_clock(const Evidence& evidence) {
   constexpr std::string_view kDates =
       "A certificate is good between two dates, so with a wrong clock browsers refuse good websites.";
   const Certificate& certificate = *evidence.certificate;
-  Finding finding{.cause = Cause::Clock,
-                  .steps = {"Open Windows' date and time settings, switch on “Set time automatically” and "
-                            "“Set time zone automatically”, and press “Sync now”.",
-                            "Then open the website again.",
-                            "If the clock is wrong again each time the computer was off, the small battery "
-                            "on its main board is empty. A repair shop changes it in minutes."},
-                  .place = Place::DateTime};
+  Finding finding{
+      .cause = Cause::Clock,
+      .steps = {"In this computer's settings, under “Date & Time”, let it set the time and the time zone "
+                "automatically.",
+                "Then open the website again.",
+                "If the clock is wrong again each time the computer was off, the small battery "
+                "on its main board is empty. A repair shop changes it in minutes."},
+      .place = Place::DateTime};
   if (seen.clock_offset) {
     if (std::chrono::abs(*seen.clock_offset) < 1min || !certificate.is_good_at(evidence.right_time))
       return std::nullopt;
@@ -157,8 +158,8 @@ std::optional<Finding> hosts_file(const Evidence& evidence) {
                     "advertisements, a developer or a company may have put it there. So may malware.",
                     evidence.seen.site.host, entry->text(), leads_to),
       .steps = {"If you did not put it there, and know nobody who did, run a full scan first.",
-                "To take the line out: open Notepad as an administrator, and in it the file "
-                "C:\\Windows\\System32\\drivers\\etc\\hosts."}};
+                "To take the line out: open the file /etc/hosts as an administrator, for example with “sudo "
+                "nano /etc/hosts” in a terminal."}};
 }
 
 std::optional<Finding> blocked(const Evidence& evidence) {
@@ -254,8 +255,8 @@ std::string through_fact(const Through& through) {
 
 std::vector<std::pair<std::string, std::string>> facts(const Evidence& evidence) {
   const Seen& seen = evidence.seen;
-  std::vector<std::pair<std::string, std::string>> facts = {{"Certificate here", certificate_here(evidence)},
-                                                            {"At our server", certificate_outside(evidence)}};
+  std::vector<std::pair<std::string, std::string>> facts = {{"Certificate here", certificate_here(evidence)}};
+  if (seen.has_service) facts.emplace_back("At our server", certificate_outside(evidence));
   if (!seen.addresses.empty() && !IpAddress::parse(seen.site.host_without_brackets())) {
     std::vector<std::string> first;
     for (const IpAddress& address : seen.addresses) {

@@ -104,6 +104,7 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
 }
 
 std::string_view why_not_asked(const Evidence& evidence, std::string_view failed) {
+  if (!evidence.seen.has_service) return "This check looks from this computer only";
   return evidence.seen.site.is_public_website() ? failed : "Our server is never asked about such an address";
 }
 

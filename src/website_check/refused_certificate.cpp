@@ -33,7 +33,9 @@ Finding not_sure(const Evidence& evidence) {
   const Certificate& given = *evidence.certificate;
   const bool was_asked = !evidence.is_outside(NotSeenOutside::NotAsked);
   std::vector<std::string> steps = {kStayAway};
-  if (was_asked || evidence.seen.site.is_public_website())
+  if (!evidence.seen.has_service)
+    steps.push_back("Open it on your phone without Wi-Fi: if the warning is there too, it is the website.");
+  else if (was_asked || evidence.seen.site.is_public_website())
     steps.push_back("Check it here once more in a few minutes.");
   return {
       .cause = Cause::NotKnown,
@@ -166,7 +168,7 @@ Finding judge_same(const Evidence& evidence, Refused reason) {
           "{}'s certificate was made by {}, whom our server knows and this computer does not. This computer "
           "brings that list up to date by itself, unless its updates are switched off or held back.",
           evidence.site, quoted(given.issuer_org)),
-      .steps = {"Open Windows Update, install what it offers, and restart.",
+      .steps = {"Install this computer's system updates, and restart.",
                 "Until then, use your phone or another computer for this website."},
       .place = Place::WindowsUpdate};
 }

@@ -78,6 +78,8 @@ struct Seen {
   bool online = false;
   /// This computer doesn't trust the cloud service's certificate either.
   bool service_refused = false;
+  /// There is a cloud service that can be asked: this build may have none.
+  bool has_service = true;
 
   /// Both are read in the Windows edition alone.
   std::vector<Through> through = {};

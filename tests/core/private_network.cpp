@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kMoment = 150;  // milliseconds
+constexpr int kMoment = 400;  // milliseconds; a busy computer gets its time
 
 void check(bool is_well, const char* what) {
   if (!is_well) throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));

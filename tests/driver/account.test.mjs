@@ -101,10 +101,9 @@ test("a sign-in that can't be stored fails whole, and the one before stays", asy
   const driver = await start();
   await signIn(driver);
   const [mine] = tokens(cloud);
-  const input = `.timeout 5000
-                 CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'user_name'
-                 BEGIN SELECT RAISE(ABORT, 'no room'); END;`;
-  execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db")], { input });
+  const statements = `CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'user_name'
+                      BEGIN SELECT RAISE(ABORT, 'no room'); END`;
+  await driver.result("change_store", { statements });
   cloud.accounts[0] = { ...cloud.accounts[0], id: 8, name: "Bo" };
   assert.match((await signIn(driver)).error, /^The sign-in could not be saved on this computer: .*no room/);
   await until("one sign-in is left", () => tokens(cloud).length === 1);
@@ -183,8 +182,7 @@ test("a picture comes through https alone, also when its address leads elsewhere
   for (const [name, answer, shown] of cases) {
     cloud.answer(`GET /pictures/${name}`, answer);
     const address = `${cloud.secureUrl}/pictures/${name}`;
-    const input = `.timeout 5000\nUPDATE settings SET value = '${address}' WHERE key = 'user_avatar'`;
-    execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db")], { input });
+    await driver.result("change_store", { statements: `UPDATE settings SET value = '${address}' WHERE key = 'user_avatar'` });
     const { avatar } = (await driver.call("get_user_profile")).ok;
     assert.equal(avatar.startsWith("data:image/png;base64,"), shown, name);
   }

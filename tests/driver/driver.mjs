@@ -48,9 +48,10 @@ export class Driver {
   #process;
   #nextId = 1;
   #waiting = [];
-  #ended;
   /** Every line it wrote, oldest first. */
   lines = [];
+  /** Resolves once it has ended, with its exit code or the signal that killed it. */
+  ended;
 
   /** `more` environment may lead to a PrivateKeyring and to a CloudService. The shell carries out `before` among the
    * mounts that the program sees alone, which are those that `mounts` makes. */
@@ -61,8 +62,8 @@ export class Driver {
     const env = { ...environment, HOME: home, ...noSession, ...more };
     const command = ["bash", "-ec", `${before}; exec "$0"`, join(build, "bin/quelvane-driver")];
     this.#process = spawn(mounts, command, { env, stdio: ["pipe", "pipe", "inherit"] });
-    this.#ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
-    this.#ended.then(() => programs.delete(this));
+    this.ended = new Promise((resolve) => this.#process.on("close", (code, signal) => resolve(signal ?? code)));
+    this.ended.then(() => programs.delete(this));
     createInterface({ input: this.#process.stdout }).on("line", (text) => {
       const line = JSON.parse(text);
       this.lines.push(line);
@@ -107,19 +108,19 @@ export class Driver {
 
   /** What it says once it has started, or could not. Fails when it ends without a word. */
   started() {
-    const ended = this.#ended.then((how) => assert.fail(`the program ended before it had started: ${how}`));
+    const ended = this.ended.then((how) => assert.fail(`the program ended before it had started: ${how}`));
     return Promise.race([this.line((line) => "ready" in line || "failed" in line), ended]);
   }
 
   /** As `kill -9` does it. */
   async kill() {
     process.kill(this.pid, "SIGKILL");
-    await this.#ended;
+    await this.ended;
   }
 
   /** Ends the input, after some last words, and gives the exit code, or the signal that killed it. */
   end(lastWords) {
     this.#process.stdin.end(lastWords);
-    return this.#ended;
+    return this.ended;
   }
 }

@@ -6,6 +6,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, writeFile
 import { join } from "node:path";
 import test from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { isWhole, textOf } from "../files.mjs";
 import { randomNumbers } from "../random.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
 
@@ -15,7 +16,6 @@ const mostVersions = 5;
 
 const lineOf = (text) => text.slice(0, text.indexOf("\n") + 1);
 const namesIn = (folder) => (existsSync(folder) ? readdirSync(folder, { recursive: true }) : []);
-const isWhole = (text) => text === lineOf(text).repeat(20_000);
 
 test(`no listed version gets lost, and each file stays whole (SEED=${seed})`, async (t) => {
   const random = randomNumbers(seed);
@@ -25,7 +25,7 @@ test(`no listed version gets lost, and each file stays whole (SEED=${seed})`, as
   const files = ["often.txt", "seldom.txt"].map((name) => join(folder, name));
   let saves = 0;
   const save = (file) => {
-    writeFileSync(`${file}~`, `${++saves}\n`.repeat(20_000));
+    writeFileSync(`${file}~`, textOf(++saves));
     renameSync(`${file}~`, file);
   };
   files.forEach(save);

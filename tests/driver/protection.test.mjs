@@ -1,6 +1,6 @@
 // Protection as a whole, in the real core after a plain start.
 import assert from "node:assert/strict";
-import { execFileSync, spawnSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
@@ -92,22 +92,21 @@ test("every way in which a computer can stand", async (t) => {
   for (const module of ["usb-guard", "realtime", "ransomware"]) await computer.toggle(module, true);
 
   // As on a full disk: nothing can be moved or written down, and that is told.
-  const store = join(dataFolder(computer.home), "quelvane.db");
-  const change = (statement) => execFileSync("sqlite3", ["-cmd", ".timeout 5000", store, statement]);
+  const change = (statements) => computer.call("change_store", { statements });
   const full = "CREATE TRIGGER full BEFORE INSERT ON threat_log BEGIN SELECT RAISE(ABORT, 'full'); END";
-  change(full);
+  await change(full);
   const file = computer.arrive("stays.com");
   await computer.becomes("threats");
   assert.match((await computer.status()).modules[0].note, /stays\.com, which could not be noted: full/);
-  change("DROP TRIGGER full");
+  await change("DROP TRIGGER full");
   await computer.becomes("threats");
   assert.equal((await computer.status()).unresolved_threats, 1);
   rmSync(file);
   await computer.becomes("attention");
 
-  change("ALTER TABLE threat_log RENAME TO hidden");
+  await change("ALTER TABLE threat_log RENAME TO hidden");
   assert.equal((await computer.status()).overall_status, "attention", "as the findings were read last");
-  change("ALTER TABLE hidden RENAME TO threat_log");
+  await change("ALTER TABLE hidden RENAME TO threat_log");
 });
 
 /** Whoever mounts another computer's folder this way has to answer for that computer, and nobody does. */
@@ -123,7 +122,7 @@ test("Documents on a computer that answers no more hold up nothing", { skip: !ca
   const found = join(home, "Documents/found.exe");
   const row = `'1', 'Test', '${found}', 'high', 'malware', '${new Date().toISOString()}', 'reported'`;
   const columns = "id, name, path, severity, threat_type, detected_at, action_taken";
-  execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db"), `INSERT INTO threat_log (${columns}) VALUES (${row})`]);
+  await first.result("change_store", { statements: `INSERT INTO threat_log (${columns}) VALUES (${row})` });
   assert.equal(await first.end(), 0);
 
   const driver = await Driver.start(home, noCloud, silence);

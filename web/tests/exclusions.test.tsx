@@ -56,6 +56,24 @@ test.each([
   if (told) expect(link!.getAttribute("href")).toBe("/settings#exclusions");
 });
 
+test("what is excluded can be told apart, and a folder that no longer is says what stays unchecked", async () => {
+  const safe = (id: string, added_at: string) => ({ id, kind: "file", path: "/home/rosa/a.sh", sha256: id, added_at });
+  const folder = { id: "f", kind: "folder", path: "/home/rosa/Tools", sha256: null, added_at: "" };
+  const now = safe("now", "2025-03-07T14:30:00"), before = safe("before", "2025-03-07T14:29:00");
+  const { answers } = fakeCore({ list_exclusions: [now, folder, before] });
+  exclusions.set({ refused: "An old error" });
+  await act(async () => void render(<Exclusions />));
+  expect(screen.queryByText("An old error")).toBeNull();
+  expect(screen.getByText("File marked safe as it was on 07-Mar-2025, 2:30 pm")).toBeTruthy();
+  expect(screen.getByText("The same file as it was before: marked safe on 07-Mar-2025, 2:29 pm")).toBeTruthy();
+
+  answers.remove_exclusion = null;
+  answers.list_exclusions = [before];
+  await userEvent.click(screen.getByLabelText("Remove /home/rosa/Tools"));
+  expect(screen.getByRole("status").textContent).toMatch(/^Tools is no longer excluded\. What arrived there/);
+  expect(screen.getByText("File marked safe as it was on 07-Mar-2025, 2:29 pm")).toBeTruthy();
+});
+
 test("a folder that was chosen in Settings is excluded only after a yes", async () => {
   const core = fakeCore({
     list_exclusions: [],

@@ -58,6 +58,13 @@ test("a typed key joins, shows what is shared before, and stays when it was refu
   expect(screen.getByText(/Sending the first report… · reports every 5 minutes/)).toBeTruthy();
 });
 
+test("what was refused on an earlier visit is not told again", async () => {
+  fakeCore({ fleet_status: stranger, fleet_invitation: null });
+  fleet.set({ value: stranger, refused: "That key is not known." });
+  await open(<Organisation />);
+  expect(screen.queryByRole("alert")).toBeNull();
+});
+
 test("what came of a report that was asked for shows at once", async () => {
   vi.useFakeTimers();
   const { answers } = fakeCore({

@@ -55,6 +55,20 @@ test("a scan is followed to its end, and its result is kept", async () => {
   ]);
 });
 
+test("the time of a paused scan stands still", async () => {
+  const { answers } = core({ pause_scan: null, resume_scan: null });
+  await scan.start("quick");
+  await ticks(8);
+  answers.get_scan_progress = progress({ status: "paused" });
+  await scan.pause();
+  await ticks(40);
+  expect(scan.get().elapsedSeconds).toBe(2);
+  answers.get_scan_progress = progress();
+  await scan.resume();
+  await ticks(8);
+  expect(scan.get().elapsedSeconds).toBe(4);
+});
+
 test.each([
   [{ files_scanned: 0 }, "There were no files to scan, so nothing was checked."],
   [{}, "Scanned 1,200 files. No threats found."],

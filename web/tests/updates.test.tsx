@@ -211,3 +211,12 @@ test("without a cloud service there is nothing newer to hear of, and nothing is 
   expect(text()).toBe("Updated to version 0.4.16from 0.4.15Got it");
   expect(calls).toEqual([]);
 });
+
+test("without a cloud service Settings promises no updates", () => {
+  cloudService.set({ exists: false });
+  fakeCore({});
+  render(<AppUpdates />);
+  expect(screen.getByText(/hears of no newer version/)).toBeTruthy();
+  for (const promise of [/Last checked/, /Update automatically/, /Check for updates/])
+    expect(screen.queryByText(promise)).toBeNull();
+});

@@ -33,6 +33,8 @@ async function open(answers: Record<string, unknown> = { get_protection_status: 
   return core;
 }
 
+const FILE = { threat_name: "Known", severity: "critical", quarantined_at: "2025-03-07T08:00:00Z", size: 68 };
+const HEALTH = { cpu_usage: 1, memory_total_gb: 8, memory_used_gb: 1, disk_total_gb: 9, disk_used_gb: 1 };
 const links = () => [...document.querySelectorAll(".nav a")].map((link) => link.textContent);
 
 test("macOS lists seven pages and draws the window's buttons itself", async () => {
@@ -76,6 +78,45 @@ test("the keyboard begins with the page that opens, and the menu stays where it 
   expect(above()).toBeNull();
 });
 
+test("Tab goes around the window without a stop where nothing is", async () => {
+  await open();
+  const first = screen.getByText("Sign In");
+  act(() => first.focus());
+  // As the web view does: it leaves the page at both ends.
+  await userEvent.tab({ shift: true });
+  await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
+  const last = document.activeElement;
+  expect(last).not.toBe(first);
+  await userEvent.tab();
+  await vi.waitFor(() => expect(document.activeElement).toBe(first));
+});
+
+test("where a control is gone, the keyboard goes on with what follows, and else with what was before", async () => {
+  const item = (id: string) => ({ ...FILE, id, file_name: id, original_path: `/Users/rosa/${id}` });
+  const { answers } = await open({
+    get_protection_status: PROTECTED,
+    get_quarantine_items: ["a", "b", "c"].map(item),
+    get_detection_history: [],
+  });
+  await act(async () => goTo("/quarantine"));
+  answers.delete_quarantine_item = ({ itemId }: { itemId: string }) => {
+    answers.get_quarantine_items = (answers.get_quarantine_items as { id: string }[]).filter(({ id }) => id !== itemId);
+  };
+  const user = userEvent.setup();
+  const remove = async (name: string) => {
+    act(() => screen.getByRole("button", { name: `Delete ${name}` }).focus());
+    await user.keyboard("{Enter}{Tab}{Enter}");
+  };
+  const isIn = (name: string) => () =>
+    expect(document.activeElement!.closest("[role=listitem]")?.textContent).toContain(name);
+  await remove("b");
+  await vi.waitFor(isIn("c"));
+  await remove("c");
+  await vi.waitFor(isIn("a"));
+  await remove("a");
+  await vi.waitFor(() => expect(document.activeElement).toBe(document.querySelector("main")));
+});
+
 test("a link leads to its section, though what stands above that comes later, and typing begins there", async () => {
   platform.set({ os: "windows" });
   const shown = vi.spyOn(Element.prototype, "scrollIntoView");
@@ -103,6 +144,21 @@ test("a page that the sidebar doesn't list leads back, step by step", async () =
   expect(await back()).toBe("/threat/a");
   expect(await back()).toBe("/quarantine");
   expect(screen.queryByRole("link", { name: "Back" })).toBeNull();
+});
+
+test("Back leads to where people were on the page, by the keyboard too", async () => {
+  await open({ get_protection_status: PROTECTED, get_system_health: HEALTH });
+  const main = () => document.querySelector("main")!;
+  main().scrollTop = 232;
+  act(() => goTo("/performance#large"));
+  expect(main().scrollTop).toBe(0);
+  const left = new Promise((done) => addEventListener("popstate", done, { once: true }));
+  await act(async () => {
+    fireEvent.keyDown(main(), { key: "ArrowLeft", altKey: true });
+    await left;
+  });
+  expect(main().scrollTop).toBe(232);
+  expect(document.activeElement!.textContent).toBe("See what fills the disk");
 });
 
 test("where the window opened with such a page, the Dashboard is behind it", async () => {

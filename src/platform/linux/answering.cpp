@@ -3,11 +3,11 @@
 #include <chrono>
 #include <deque>
 #include <map>
+#include <optional>
 
 #include "base/locked.h"
 #include "platform/linux/folder_places.h"
 #include "platform/linux/mount_table.h"
-#include "platform/mounts.h"
 
 namespace platform {
 
@@ -15,23 +15,47 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-/// What was learned in the last seconds.
-struct OtherComputers {
-  std::set<std::string> mounts;
-  std::map<std::string, bool> answering;
-  Clock::time_point outdated = {};
-  FolderPlaces places;
+/// What was learned in the last seconds of the mounts that may fall silent.
+class Mounts {
+ public:
+  void look_again() {
+    constexpr auto kKnownFor = std::chrono::seconds(2);
+    if (Clock::now() < outdated_) return;
+    answering_.clear();
+    for (const Mount& mount : read_mounts().value_or({})) {
+      if (may_fall_silent(mount) && !holds_home(mount)) answering_.emplace(mount.point, std::nullopt);
+    }
+    outdated_ = Clock::now() + kKnownFor;
+  }
+
+  /// Of whatever is none of them, too.
+  bool is_answering(const std::string& mount) {
+    const auto known = answering_.find(mount);
+    if (known == answering_.end()) return true;
+    if (!known->second) known->second = places_.find(mount).has_value();
+    return *known->second;
+  }
+
+ private:
+  std::map<std::string, std::optional<bool>> answering_;
+  Clock::time_point outdated_ = {};
+  FolderPlaces places_;
 };
 
-/// Where a path enters one of the mounts, also by a link; empty when it enters none. Asks nothing behind it.
-std::string entered_mount(const std::filesystem::path& path, const std::set<std::string>& mounts) {
+}  // namespace
+
+/// Goes along the path and all its links, and asks nothing behind a silent mount.
+bool answers(const std::filesystem::path& path) {
   constexpr int kMostLinks = 40;
+  static Locked<Mounts> mounts;
+  const auto held = mounts.lock_anyway();
+  held->look_again();
   std::filesystem::path at = "/";
   std::deque<std::filesystem::path> rest(path.begin(), path.end());
   for (int links = 0; !rest.empty() && links <= kMostLinks;) {
     const std::filesystem::path next = (at / rest.front()).lexically_normal();
     rest.pop_front();
-    if (mounts.contains(next.native())) return next;
+    if (!held->is_answering(next)) return false;
     std::error_code is_no_link;
     const std::filesystem::path target = std::filesystem::read_symlink(next, is_no_link);
     if (is_no_link) {
@@ -41,29 +65,7 @@ std::string entered_mount(const std::filesystem::path& path, const std::set<std:
     ++links;
     rest.insert(rest.begin(), target.begin(), target.end());
   }
-  return "";
-}
-
-}  // namespace
-
-bool answers(const std::filesystem::path& path) {
-  constexpr auto kKnownFor = std::chrono::seconds(2);
-  static Locked<OtherComputers> others;
-  const auto held = others.lock_anyway();
-  if (Clock::now() >= held->outdated) {
-    held->mounts = mount_points().value_or({}).without_disk;
-    // Whoever enters one of these waits until it is mounted, from wherever.
-    for (const Mount& mount : read_mounts().value_or({})) {
-      if (mount.kind == "autofs") held->mounts.insert(mount.point);
-    }
-    held->answering.clear();
-    held->outdated = Clock::now() + kKnownFor;
-  }
-  const std::string mount = entered_mount(path, held->mounts);
-  if (mount.empty()) return true;
-  const auto [known, is_new] = held->answering.try_emplace(mount, false);
-  if (is_new) known->second = held->places.find(mount).has_value();
-  return known->second;
+  return true;
 }
 
 }  // namespace platform

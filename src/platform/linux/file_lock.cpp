@@ -14,4 +14,15 @@ Result<OpenFile> lock_file(const std::filesystem::path& path) {
   return file;
 }
 
+Result<> lock_byte(const OpenFile& file, uint64_t byte) {
+  struct flock lock {};
+  lock.l_type = F_WRLCK;
+  lock.l_whence = SEEK_SET;
+  lock.l_start = static_cast<off_t>(byte);
+  lock.l_len = 1;
+  // The older kind, F_SETLK, ends as soon as this process closes the file anywhere.
+  if (::fcntl(file.number(), F_OFD_SETLK, &lock) != 0) return error::io(errno);
+  return {};
+}
+
 }  // namespace platform

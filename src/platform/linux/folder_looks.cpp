@@ -74,11 +74,10 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
                                [&](const std::string& mount) { return files::lies_in(folder, mount); });
   };
   std::set<std::string> mounts = mounts_.with_disk;
-  for (const auto& [folder, number] : since.folders) {
-    if (!may_be_silent(folder)) mounts.insert(folder);
-  }
+  for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
-    if (mount != top && files::lies_in(mount, top) && !is_same(mount)) look_at(mount, kAlways);
+    const bool is_below = mount != top && files::lies_in(mount, top);
+    if (is_below && !may_be_silent(mount) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
@@ -164,6 +163,7 @@ bool FolderTrees::look_later(Look look, Tree* tree) {
 /// What can't be entered because it has another name by now is found unwatched below that name.
 std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
   looks_after_renaming_.erase(look.folder);
+  if (is_in_silence(look.folder)) return std::nullopt;
   Result<Entered> entered = enter(look.folder);
   if (!entered.ok()) {
     failed(look, entered.error().system_error);

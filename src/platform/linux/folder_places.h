@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <map>
 #include <optional>
 #include <string>
@@ -11,15 +12,24 @@ namespace platform {
 /// Where all of a folder's links lead. Waits for the disk.
 std::string real_place(const std::string& folder);
 
-/// Asks the same of folders that may lie on another computer, which may never answer. For one thread.
+/// Asks the same of folders for which another computer or a program has to answer, which may never happen.
+/// For one thread.
 class FolderPlaces {
  public:
+  /// Only begins to ask: whoever does so for several folders first waits for all of them at once.
+  void ask(const std::string& folder);
   /// Nothing for a folder that can't be looked into within a second. From then on its answer is not waited
-  /// for.
+  /// for, unless something else is mounted there.
   std::optional<std::string> find(const std::string& folder);
 
  private:
-  std::map<std::string, unstoppable::Question<std::string>> unanswered_;
+  struct Asked {
+    std::string mount;
+    unstoppable::Question<std::string> question;
+    std::chrono::steady_clock::time_point latest;
+  };
+
+  std::map<std::string, Asked> asked_;
 };
 
 }  // namespace platform

@@ -34,7 +34,7 @@ bool FolderTrees::is_silent(const std::string& place) const {
   return failure != failures_.end() && failure->second.error.system_error == ETIMEDOUT;
 }
 
-bool FolderTrees::is_in_silent_top(const std::string& path) const {
+bool FolderTrees::is_in_silence(const std::string& path) const {
   return std::ranges::any_of(failures_, [&](const auto& failure) {
     return is_silent(failure.first) && files::lies_in(path, failure.first);
   });
@@ -56,11 +56,33 @@ void FolderTrees::look_for_silent_tops() {
   }
 }
 
+/// Below a top, what is mounted may fall silent by itself. It keeps its watches, too. Whoever was told of a
+/// file there a moment ago may not have got it.
+void FolderTrees::look_for_silent_mounts() {
+  for (const std::string& mount : mounts_.silent) {
+    if (is_in_top(mount) && !is_in_silence(mount)) found_silent(mount, settled_ - kUntilFetched);
+  }
+  std::map<std::string, times::Time> answering;
+  for (const auto& [place, failure] : failures_) {
+    if (is_silent(place) && !is_top(place) && !mounts_.silent.contains(place))
+      answering.emplace(place, failure.since);
+  }
+  for (const auto& [mount, since] : answering) {
+    failures_.erase(mount);
+    const bool was_watched = is_watched(mount);
+    if (!was_watched) forget_tree(mount);
+    look_at(mount, was_watched ? since : kAlways);
+  }
+}
+
 void FolderTrees::retry() {
   if (!looks_.trees.empty()) return;
   most_watches_ = most_watches();
-  const MountPoints before = std::exchange(mounts_, mount_points().value_or(mounts_));
+  std::vector<std::string> places;
+  for (const auto& [top, place] : tops_) places.push_back(place);
+  const MountPoints before = std::exchange(mounts_, mount_points(places).value_or(mounts_));
   look_for_silent_tops();
+  look_for_silent_mounts();
   if (std::exchange(has_missed_events_, false)) forget_gone_folders();
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
@@ -69,17 +91,18 @@ void FolderTrees::retry() {
       const Result<Entered> entered = enter(failure.folder);
       return !entered.ok() && entered.error().system_error == failure.error.system_error;
     };
-    if (is_silent(top) || still_fails()) {
+    if (is_in_silence(failure.folder) || still_fails()) {
       ++next;
       continue;
     }
     look_at(top, failure.since);
     next = failures_.erase(next);
   }
-  look_for_other_folders(before.with_disk);
+  look_for_other_folders(before.all_with_disk());
   // Whoever keeps a new file open for long does not keep it from being seen.
-  for (const auto& [path, had_file] : std::exchange(open_files_, {}))
-    tell(FileEventKind::Created, path, had_file);
+  for (const auto& [path, had_file] : std::exchange(open_files_, {})) {
+    if (!is_in_silence(path)) tell(FileEventKind::Created, path, had_file);
+  }
   look_at_what_was_closed();
 }
 
@@ -88,14 +111,15 @@ void FolderTrees::retry() {
 void FolderTrees::forget_gone_folders() {
   for (const int watch : folders_.within("")) {
     const std::string folder = folders_.folder_of(watch).value_or("");
-    if (!is_in_silent_top(folder) && !files::exists(folder)) forget_watch(watch);
+    if (!is_in_silence(folder) && !files::exists(folder)) forget_watch(watch);
   }
 }
 
 bool FolderTrees::note_if_closed_to_us(const std::string& path) {
   constexpr std::size_t kMost = 10'000;
   constexpr int kItself = AT_EACCESS | AT_SYMLINK_NOFOLLOW;
-  if (::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) == 0 || errno != EACCES) return false;
+  if (is_distant(path) || ::faccessat(AT_FDCWD, path.c_str(), R_OK, kItself) == 0 || errno != EACCES)
+    return false;
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   // Whoever scans a program of the person's can read it in any case.
   if (facts.ok() && is_unreadable_program(*facts)) return false;
@@ -108,7 +132,7 @@ bool FolderTrees::note_if_closed_to_us(const std::string& path) {
 void FolderTrees::look_at_what_was_closed() {
   for (const auto& [is_others, paths] : std::exchange(closed_to_us_, {})) {
     for (const std::string& path : paths) {
-      if (is_in_silent_top(path)) closed_to_us_[is_others].insert(path);
+      if (is_in_silence(path)) closed_to_us_[is_others].insert(path);
       else if (!note_if_closed_to_us(path)) look_at_opened(path);
     }
   }
@@ -141,15 +165,14 @@ void FolderTrees::look_for_other_folders(const std::set<std::string>& mounts_bef
     look_at(place, kAlways);
   }
   std::set<std::string> changed;
-  std::ranges::set_symmetric_difference(mounts_before, mounts_.with_disk,
+  std::ranges::set_symmetric_difference(mounts_before, mounts_.all_with_disk(),
                                         std::inserter(changed, changed.end()));
   for (const std::string& mount : changed) {
     if (!is_top(mount)) numbers_.erase(mount);
-    const bool is_ours =
-        std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(mount, top.second); });
+    if (!is_in_top(mount) || is_top(mount) || is_in_silence(mount)) continue;
     // A first look may have come by already, and have taken what is mounted for old news.
     const bool is_new = mounts_.with_disk.contains(mount);
-    if (!is_ours || is_top(mount) || (!is_new && is_watched(mount))) continue;
+    if (!is_new && is_watched(mount)) continue;
     forget_tree(mount);
     look_at(mount, kAlways);
   }

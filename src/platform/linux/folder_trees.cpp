@@ -24,11 +24,15 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
-  trees.mounts_ = mount_points().value_or({});
+  trees.mounts_ = mount_points({}).value_or({});  // nobody waits here
   return trees;
 }
 
 void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
+  // What else is mounted by now stays news for retry().
+  const MountPoints mounted = mount_points().value_or(mounts_);
+  mounts_.without_disk = mounted.without_disk;
+  mounts_.silent = mounted.silent;
   const auto before = std::exchange(tops_, {});
   Tree& first = looks_.trees.emplace_back();
   for (const auto& [top, since] : tops) {
@@ -45,10 +49,15 @@ void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
   }
+  look_for_silent_mounts();
 }
 
 bool FolderTrees::is_top(const std::string& folder) const {
   return std::ranges::any_of(tops_, [&](const auto& top) { return top.second == folder; });
+}
+
+bool FolderTrees::is_in_top(const std::string& path) const {
+  return std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(path, top.second); });
 }
 
 void FolderTrees::forget_watch(int watch) {
@@ -65,9 +74,7 @@ void FolderTrees::forget_tree(const std::string& folder) {
 
 /// What lies in another top stays.
 void FolderTrees::stop_watching(const std::string& folder) {
-  const auto is_wanted = [&](const std::string& path) {
-    return std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(path, top.second); });
-  };
+  const auto is_wanted = [&](const std::string& path) { return is_in_top(path); };
   for (const int watch : folders_.within(folder)) {
     if (!is_wanted(*folders_.folder_of(watch))) forget_watch(watch);
   }
@@ -204,7 +211,7 @@ void FolderTrees::keep_untold(times::Time since) {
 /// A further name of an older file is whole already: nobody will close it. Links and pipes are nobody's news.
 void FolderTrees::tell_linked_files() {
   for (const std::string& path : std::exchange(just_opened_, {})) {
-    if (!open_files_.contains(path)) continue;
+    if (!open_files_.contains(path) || is_distant(path)) continue;
     struct stat found {};
     const bool is_file = ::lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
     if (is_file && found.st_nlink == 1) continue;

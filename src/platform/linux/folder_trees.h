@@ -140,14 +140,16 @@ class FolderTrees {
   void tell_found(const std::string& path, FileEventKind kind);
 
   bool is_top(const std::string& folder) const;
+  bool is_in_top(const std::string& path) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   bool is_others(const std::string& folder, const files::Facts& facts) const;
   Result<Entered> enter(const std::string& folder) const;
   void failed(const Look& look, int system_error);
   void found_silent(const std::string& place, times::Time since);
   bool is_silent(const std::string& place) const;
-  bool is_in_silent_top(const std::string& path) const;
+  bool is_in_silence(const std::string& path) const;
   void look_for_silent_tops();
+  void look_for_silent_mounts();
   void keep_untold(times::Time since);
   bool has_room(const std::string& folder, bool is_others) const;
   /// In this tree, or in a new one. Another account's folder waits behind all of the person's; there are
@@ -187,7 +189,7 @@ class FolderTrees {
   Looks looks_;
   /// All in one tree. Their turn comes when nothing else waits.
   Looks looks_at_others_;
-  /// By the top's place.
+  /// By the top's place, or by that of a silent mount below one.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;
   KnownNames names_;

@@ -1,6 +1,8 @@
 #include "platform/linux/mount_table.h"
 
 #include <algorithm>
+#include <array>
+#include <glib.h>
 #include <sstream>
 
 #include "base/files.h"
@@ -8,6 +10,16 @@
 namespace platform {
 
 namespace {
+
+/// File systems. "autofs" is none of them: it stands for local disks too until somebody enters it.
+constexpr std::array<std::string_view, 18> kWithoutDisk = {
+    "proc",           "sysfs",     "nfs",           "nfs4",        "cifs",
+    "smb3",           "smbfs",     "afs",           "ceph",        "lustre",
+    "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
+    "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
+
+/// These lie on no device of their own, but the system answers for them itself.
+constexpr std::array<std::string_view, 5> kOfTheSystem = {"btrfs", "overlay", "ramfs", "tmpfs", "zfs"};
 
 /// Blanks and the like stand there as a backslash and three octal digits.
 std::string unescape(std::string_view text) {
@@ -27,6 +39,17 @@ std::string unescape(std::string_view text) {
 
 }  // namespace
 
+bool has_disk(const Mount& mount) {
+  return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);
+}
+
+bool may_fall_silent(const Mount& mount) {
+  const bool is_of_system = std::ranges::find(kOfTheSystem, mount.kind) != std::end(kOfTheSystem);
+  return !has_disk(mount) || (mount.device.starts_with("0:") && !is_of_system);
+}
+
+bool holds_home(const Mount& mount) { return files::lies_in(g_get_home_dir(), mount.point.native()); }
+
 Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root) {
   constexpr uint64_t kMostRead = 16 * 1024 * 1024;
   std::istringstream lines(TRY(files::read(root / "proc/self/mountinfo", kMostRead)));
@@ -39,7 +62,7 @@ Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root) {
     while (words >> word && word != "-") {
     }
     words >> kind >> source;
-    mounts.push_back({unescape(point), std::move(device), std::move(kind), unescape(source)});
+    mounts.push_back({std::move(id), unescape(point), std::move(device), std::move(kind), unescape(source)});
   }
   return mounts;
 }

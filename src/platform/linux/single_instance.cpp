@@ -11,6 +11,7 @@
 #include <thread>
 #include <unistd.h>
 
+#include "base/clock.h"
 #include "base/logging.h"
 #include "base/record.h"
 #include "platform/build_id.h"
@@ -70,6 +71,16 @@ bool send(const OpenFile& socket, std::string_view message) {
   return ::shutdown(socket.number(), SHUT_WR) == 0;
 }
 
+Result<OpenFile> listening_socket(const std::filesystem::path& folder) {
+  OpenFile socket = new_socket();
+  ::unlink((folder / "instance.socket").c_str());
+  const auto bind = [&](const sockaddr* address, socklen_t size) {
+    return ::bind(socket.number(), address, size);
+  };
+  if (!with_address(folder, bind) || ::listen(socket.number(), 16) != 0) return error::io(errno);
+  return socket;
+}
+
 /// False when the running application isn't there yet, or not any more.
 bool hand_over(const std::filesystem::path& folder, const std::vector<std::string>& arguments) {
   const OpenFile socket = new_socket();
@@ -114,13 +125,8 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   // For another_build_runs(). Should it fail, the worst is a line too many in a terminal.
   if (::ftruncate(lock.number(), 0) == 0) files::write_all(lock, build_id()).ignore();
 
-  OpenFile socket = new_socket();
-  ::unlink((folder / "instance.socket").c_str());
-  const auto bind = [&](const sockaddr* address, socklen_t size) {
-    return ::bind(socket.number(), address, size);
-  };
-  if (!with_address(folder, bind) || ::listen(socket.number(), 16) != 0) return error::io(errno);
-  return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), std::move(socket)));
+  return std::unique_ptr<SingleInstance>(
+      new SingleInstance(folder, std::move(lock), listening_socket(folder)));
 }
 
 bool SingleInstance::another_build_runs(const std::filesystem::path& folder) {
@@ -132,12 +138,16 @@ void SingleInstance::give_back() { ::flock(lock_.number(), LOCK_UN); }
 
 Result<> SingleInstance::listen(Tasks& tasks, SecondLaunch second_launch) {
   return tasks.start("second-launch", [this, second_launch = std::move(second_launch)](std::stop_token stop) {
+    while (!socket_.ok()) {
+      if (!system_clock().wait(stop, 1s)) return;
+      socket_ = listening_socket(folder_);
+    }
     // Shutting the socket down wakes the wait below.
-    const std::stop_callback wake(stop, [this] { ::shutdown(socket_.number(), SHUT_RDWR); });
+    const std::stop_callback wake(stop, [this] { ::shutdown(socket_->number(), SHUT_RDWR); });
     while (!stop.stop_requested()) {
-      pollfd event{socket_.number(), POLLIN, 0};
+      pollfd event{socket_->number(), POLLIN, 0};
       ::poll(&event, 1, -1);
-      if (!stop.stop_requested()) take_launch(socket_, second_launch);
+      if (!stop.stop_requested()) take_launch(*socket_, second_launch);
     }
   });
 }

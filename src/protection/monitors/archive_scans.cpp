@@ -2,9 +2,10 @@
 
 namespace monitors {
 
-void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop) {
-  while (!stop.stop_requested() && !changed.archives().is_closed()) {
-    const auto path = changed.archives().next(stop, std::nullopt);
+void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, PathQueue& queue,
+                       const std::stop_token& stop) {
+  while (!stop.stop_requested() && !queue.is_closed()) {
+    const auto path = queue.next(stop, std::nullopt);
     if (!path) continue;
     auto result = scan_changed(*path, services, stop);
     scanned_.lock_anyway()->push_back({*path, std::move(result)});

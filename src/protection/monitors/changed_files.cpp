@@ -6,6 +6,7 @@
 #include "engine/archive.h"
 #include "engine/path_rules.h"
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace monitors {
 
@@ -21,18 +22,20 @@ bool brings_content(platform::FileEventKind kind) {
 void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
   for (const platform::FileEvent& event : events) {
     if (event.kind == platform::FileEventKind::FolderRenamed) {
-      files_.folder_renamed(event.was, event.path);
-      archives_.folder_renamed(event.was, event.path);
+      for (PathQueue* queue : queues()) queue->folder_renamed(event.was, event.path);
       renames_.lock_anyway()->emplace_back(event.was, event.path);
     } else if (brings_content(event.kind)) {
       hear_of(event.path);
     }
   }
+  for (PathQueue* queue : queues()) queue->events_heard();
 }
 
 /// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have
 /// moved along with its folder, as the next event tells.
 void ChangedFiles::hear_of(const std::filesystem::path& file) {
+  // Even to ask whose it is may take for ever.
+  if (platform::is_distant(file)) return distant_.push(file, false);
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
   if (facts.ok() ? !facts->is_regular : !files::is_gone(facts.error())) return;
   PathQueue& queue = queue_of(file);
@@ -42,10 +45,12 @@ void ChangedFiles::hear_of(const std::filesystem::path& file) {
 
 std::optional<platform::ToldUntil> ChangedFiles::scanned_until() {
   std::optional<platform::ToldUntil> heard = *heard_until_.lock_anyway();  // first: what comes later may wait
-  const auto files = files_.done_until(), archives = archives_.done_until();
-  if (!heard || !files || !archives) return std::nullopt;
-  const auto since_then = Moment::clock::now() - std::min(*files, *archives);
-  heard->moment = std::min(heard->moment, times::now() - since_then);
+  if (!heard) return std::nullopt;
+  for (PathQueue* queue : queues()) {
+    const auto done = queue->done_until();
+    if (!done) return std::nullopt;
+    heard->moment = std::min(heard->moment, times::now() - (Moment::clock::now() - *done));
+  }
   return heard;
 }
 
@@ -56,8 +61,7 @@ void ChangedFiles::heard_until(const platform::ToldUntil& until) {
 }
 
 void ChangedFiles::close() {
-  files_.close();
-  archives_.close();
+  for (PathQueue* queue : queues()) queue->close();
   end_watch();
 }
 
@@ -80,6 +84,7 @@ void ChangedFiles::end_watch() {
 }
 
 PathQueue& ChangedFiles::queue_of(const std::string& path) {
+  if (platform::is_distant(path)) return distant_;
   return engine::archive::is_zip(path) ? archives_ : files_;
 }
 

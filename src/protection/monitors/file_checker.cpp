@@ -35,6 +35,7 @@ std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& 
 }
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
+  if (result.kept_closed) return false;
   result = cloud_.check(path, std::move(result), Moment::clock::now());
   const bool is_settled =
       !result.threat ||

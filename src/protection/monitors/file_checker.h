@@ -19,7 +19,7 @@ class FileChecker {
  public:
   FileChecker(const scans::Services& services, RealtimeCloud& cloud) : with_(services), cloud_(cloud) {}
 
-  /// False when a harmful file could not be quarantined.
+  /// False when a harmful file could not be quarantined, or another program keeps the file closed for now.
   bool settle(const std::filesystem::path& path, engine::FileScanResult result);
   /// At the end: otherwise people would see their numbers fall with the next start.
   void save_counts();

@@ -30,7 +30,10 @@ Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUnti
   changed_ = std::make_shared<ChangedFiles>();
   const auto archives = std::make_shared<ArchiveScans>();
   TRY(tasks_->start("archive-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, stop);
+    archives->run(services, *changed, changed->archives(), stop);
+  }));
+  TRY(tasks_->start("distant-scan", [=, changed = changed_](const std::stop_token& stop) {
+    archives->run(services, *changed, changed->distant(), stop);
   }));
   return tasks_->start("realtime-scan", [=, changed = changed_, tasks = tasks_](const std::stop_token& stop) {
     ScanLoop(services, changed, archives, scanned_until, *tasks).run(stop);

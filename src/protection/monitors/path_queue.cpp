@@ -68,6 +68,11 @@ void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
   changed_.notify_one();
 }
 
+void PathQueue::events_heard() {
+  const std::lock_guard lock(mutex_);
+  for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->events_heard();
+}
+
 void PathQueue::close() {
   {
     const std::lock_guard lock(mutex_);
@@ -134,6 +139,11 @@ std::optional<Moment> PathQueue::done_until() {
     ++resting;
   }
   return later_.size() > resting ? std::nullopt : std::optional(until);
+}
+
+std::size_t PathQueue::count_later() {
+  const std::lock_guard lock(mutex_);
+  return later_.size();
 }
 
 bool PathQueue::is_urgent() {

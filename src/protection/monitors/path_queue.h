@@ -30,6 +30,8 @@ class PathQueue {
   void push_later(const std::string& path, Moment when);
   /// What waits follows the new name, and so does what was taken a moment ago: it may not have been found.
   void folder_renamed(const std::string& from, const std::string& to);
+  /// To be called whenever events were heard: what is gone by now may wait no longer.
+  void events_heard();
   /// Takes no more paths, and ends the wait of whoever takes them.
   void close();
   /// Ends the current or the next wait.
@@ -43,6 +45,8 @@ class PathQueue {
   /// What was pushed before this moment was taken and dealt with, but for files that wait while they rest:
   /// they were when they were last in hand. Nothing while others wait.
   std::optional<Moment> done_until();
+  /// How many wait for their moment.
+  std::size_t count_later();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
 

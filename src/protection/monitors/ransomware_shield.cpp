@@ -12,6 +12,7 @@
 #include "engine/scan_file.h"
 #include "platform/accounts.h"
 #include "platform/answering.h"
+#include "platform/mounts.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/ransomware_activity.h"
 #include "protection/monitors/scrambled_files.h"
@@ -82,6 +83,7 @@ std::filesystem::path as_told(const std::filesystem::path& folder) {
 std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
   using enum platform::FileEventKind;
   if (event.kind == Removed || event.kind == RenamedFrom) return std::nullopt;
+  if (platform::is_distant(event.path)) return false;  // nobody may answer
   const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
   if (!facts.ok()) return std::nullopt;
   return platform::is_another_accounts(facts->owner);

@@ -5,6 +5,7 @@
 #include "base/logging.h"
 #include "base/panic.h"
 #include "engine/cache.h"
+#include "platform/accounts.h"
 
 namespace monitors {
 
@@ -59,6 +60,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
 }
 
 void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result) {
+  const bool is_kept_closed = result && result->kept_closed;
   bool is_settled = true;
   try {
     is_settled = !result || checker_.settle(path, std::move(*result));
@@ -68,9 +70,22 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
   if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
   if (is_settled) return retries_.settled(path);
-  const auto next_try = retries_.failed(path, Moment::clock::now());
-  if (next_try) changed_->queue_of(path).push_later(path, *next_try);
-  else logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
+  const auto next_try = may_try_again(path) ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
+  if (next_try) {
+    changed_->queue_of(path).push_later(path, *next_try);
+  } else if (is_kept_closed) {
+    logging::warn("Real-time protection: gave up trying to read {}: another program keeps it closed", path);
+  } else {
+    logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
+  }
+}
+
+/// Another account may keep files closed by the thousand, and the person's own must not wait for them.
+bool ScanLoop::may_try_again(const std::string& path) {
+  constexpr std::size_t kMostOfOthers = 1000;
+  if (changed_->queue_of(path).count_later() < kMostOfOthers) return true;
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return facts.ok() && !platform::is_another_accounts(facts->owner);
 }
 
 std::optional<platform::ToldUntil> ScanLoop::scanned_until() {

@@ -13,7 +13,8 @@
 namespace monitors {
 
 /// The life of the thread "realtime-scan": scans one changed file after the other, settles what the scans of
-/// archives gave too, tries again what could not be quarantined, and has the cloud service asked meanwhile.
+/// archives gave too, tries again what could not be quarantined or read, and has the cloud service asked
+/// meanwhile.
 class ScanLoop {
  public:
   ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
@@ -29,6 +30,7 @@ class ScanLoop {
   void turn(const std::stop_token& stop);
   bool is_finished();
   void settle(const std::string& path, std::optional<engine::FileScanResult> result);
+  bool may_try_again(const std::string& path);
   std::optional<platform::ToldUntil> scanned_until();
   void note_progress(Moment now);
   void take_cloud_answer();

@@ -11,6 +11,9 @@ using namespace std::chrono_literals;
 constexpr std::string_view kSetting = "realtime_scanned_until";
 constexpr int kMostStarts = 3;
 
+/// What a clock that ran ahead has left tells nothing. Without folders that are known, all they hold is news.
+const platform::ToldUntil kNever = {};
+
 struct Note {
   std::string moment;
   std::map<std::string, uint64_t> folders;
@@ -33,7 +36,9 @@ std::optional<platform::ToldUntil> ScannedUntil::begin() {
   const Note note = record::read<Note>(store_->setting_or(kSetting, "")).value_or({});
   const auto moment = times::parse_rfc3339(note.moment);
   const bool is_first = !moment || note.starts >= kMostStarts;
-  written_ = is_first ? platform::ToldUntil{times::now(), {}} : platform::ToldUntil{*moment, note.folders};
+  if (is_first) written_ = {times::now(), {}};
+  else if (*moment > times::now()) written_ = kNever;
+  else written_ = {*moment, note.folders};
   write(*store_, written_, is_first ? 0 : note.starts + 1);
   return is_first ? std::nullopt : std::optional(written_);
 }

@@ -1,23 +1,37 @@
 #include "protection/monitors/waiting_files.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 #include <vector>
+
+#include "base/files.h"
+#include "platform/answering.h"
 
 namespace monitors {
 
 namespace {
 
-std::string each_once(const std::string& names) {
-  std::set<std::string_view> known;
+std::set<std::string_view> all_of(const std::string& names) {
+  std::set<std::string_view> all;
   for (std::size_t at = 0; at < names.size();) {
     const std::string_view name = names.c_str() + at;
-    known.insert(name);
+    all.insert(name);
     at += name.size() + 1;
   }
+  return all;
+}
+
+std::string each_once(const std::string& names) {
+  const std::set<std::string_view> known = all_of(names);
   std::string kept;
   for (const std::string_view name : known) kept.append(name) += '\0';
   return kept;
+}
+
+bool is_gone(const std::string& path) {
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return !facts.ok() && files::is_gone(facts.error());
 }
 
 }  // namespace
@@ -34,16 +48,14 @@ void WaitingFiles::add(std::string_view path) {
   Folder& folder = known->second;
   if (is_new) turns_.emplace(folder.turn = ++last_turn_, known);
   folder.names.append(path.substr(name)) += '\0';
-  if (folder.names.size() < folder.longest) return;
-  folder.names = each_once(folder.names);
-  folder.longest = 2 * folder.names.size() + 4096;
+  added_ += path.size() - (is_new ? 0 : name);
 }
 
 std::optional<std::string> WaitingFiles::take() {
   if (in_turn_.names.empty()) {
     if (turns_.empty()) return std::nullopt;
     const auto next = turns_.extract(turns_.begin()).mapped();
-    in_turn_ = {next->first, each_once(next->second.names)};
+    in_turn_ = {next->first, each_once(next->second.names + next->second.missed)};
     folders_.erase(next);
   }
   const std::string_view name = in_turn_.names.c_str() + in_turn_.at;
@@ -62,6 +74,7 @@ void WaitingFiles::folder_renamed(const std::string& from, const std::string& to
   }
   for (Folders::node_type& folder : moved) {
     follow_folder(folder.key(), from, to);
+    folder.mapped().names += std::exchange(folder.mapped().missed, {});
     auto [place, is_moved, left_over] = folders_.insert(std::move(folder));
     if (is_moved) {
       turns_[place->second.turn] = place;
@@ -69,6 +82,42 @@ void WaitingFiles::folder_renamed(const std::string& from, const std::string& to
       place->second.names += left_over.mapped().names;
       turns_.erase(left_over.mapped().turn);
     }
+  }
+}
+
+void WaitingFiles::events_heard() {
+  if (rounds_left_ > 0 && --rounds_left_ == 0) forget_missed();
+  if (rounds_left_ == 0 && added_ >= added_until_look_) look_for_all();
+}
+
+void WaitingFiles::look_for_all() {
+  /// Within so many, whatever had happened by now is heard, however much it was.
+  constexpr int kRounds = 20;
+  std::size_t found = 0;
+  for (auto& [path, folder] : folders_) {
+    if (!platform::answers(path)) continue;
+    const std::string names = std::exchange(folder.names, {});
+    for (const std::string_view name : all_of(names)) {
+      std::string& place = is_gone(path + std::string(name)) ? folder.missed : folder.names;
+      place.append(name) += '\0';
+    }
+    found += path.size() + folder.names.size();
+  }
+  added_ = 0;
+  added_until_look_ = std::max(found, kLeastToLook);
+  rounds_left_ = kRounds;
+}
+
+void WaitingFiles::forget_missed() {
+  for (auto next = folders_.begin(); next != folders_.end();) {
+    Folder& folder = next->second;
+    folder.missed = {};
+    if (!folder.names.empty()) {
+      ++next;
+      continue;
+    }
+    turns_.erase(folder.turn);
+    next = folders_.erase(next);
   }
 }
 

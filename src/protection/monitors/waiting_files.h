@@ -22,13 +22,16 @@ class WaitingFiles {
   bool empty() const { return in_turn_.names.empty() && turns_.empty(); }
   /// What lies in the folder waits under its new name.
   void folder_renamed(const std::string& from, const std::string& to);
+  /// To be called whenever events were heard. Once many names have come, those are forgotten whose file is
+  /// gone: somebody may make and delete files faster than they have their turn.
+  void events_heard();
 
  private:
   struct Folder {
     /// Each with a zero behind it.
     std::string names;
-    /// How long they may become until each is to be kept once again.
-    std::size_t longest = 4096;
+    /// Of files that were not found. They may have moved along with the folder, as will be heard soon.
+    std::string missed;
     uint64_t turn = 0;
   };
   /// A folder's path ends with a slash, so that what lies in one folder stands together.
@@ -39,10 +42,20 @@ class WaitingFiles {
     std::size_t at = 0;
   };
 
+  void look_for_all();
+  void forget_missed();
+
+  /// How much has to come before all are looked for: looking costs the more the more there are.
+  static constexpr std::size_t kLeastToLook = 1024 * 1024;
+
   Folders folders_;
   std::map<uint64_t, Folders::iterator> turns_;
   uint64_t last_turn_ = 0;
   InTurn in_turn_;
+  std::size_t added_ = 0;
+  std::size_t added_until_look_ = kLeastToLook;
+  /// Until what was missed is forgotten.
+  int rounds_left_ = 0;
 };
 
 }  // namespace monitors

@@ -9,11 +9,13 @@
 #include "db/file_hash_cache.h"
 #include "db/quarantine_items.h"
 #include "db/usage.h"
+#include "platform/hidden.h"
 #include "private_store.h"
 #include "state/types.h"
 
 namespace {
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::Field;
 using testing::IsEmpty;
@@ -111,7 +113,26 @@ TEST_F(Store, OnlyItsOwnerMayReadItsFiles) {
     EXPECT_EQ(entry.status().permissions(), std::filesystem::perms(0600)) << entry.path();
     ++files;
   }
-  EXPECT_EQ(files, 3) << "with the log of changes and its index";
+  EXPECT_EQ(files, 2) << "with the log of changes";
+}
+
+TEST_F(Store, NoOtherProcessGetsAtItsFile) {
+  const auto others_read = [&] {
+    const std::string store = folder_.path() / "quelvane.db";
+    return hidden::output_within({"sqlite3", {store, "SELECT value FROM settings WHERE key = 'theme'"}}, 60s)
+        ->standard_output;
+  };
+  const auto store = open();
+  store->set_setting("theme", "dark").value();
+  EXPECT_EQ(others_read(), "");
+  files::read(folder_.path() / "quelvane.db", 1 << 20)
+      .value();  // as a scan does, which ends SQLite's own lock
+  EXPECT_EQ(others_read(), "");
+
+  store->close();
+  EXPECT_FALSE(store->set_setting("theme", "light").ok());
+  EXPECT_FALSE(store->get_setting("theme").ok());
+  EXPECT_EQ(others_read(), "dark\n");
 }
 
 TEST_F(Store, SettingsTellAbsentFromEmpty) {

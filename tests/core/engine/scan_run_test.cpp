@@ -184,9 +184,11 @@ TEST_F(ScanRun, APausedScanStandsStillUntilItGoesOnOrEnds) {
   std::this_thread::sleep_for(300ms);
   EXPECT_EQ(now().files_scanned, 0u);
   EXPECT_EQ(now().status, ScanStatus::Paused);
+  state_.scan.lock_anyway()->paused_at -= 1h;
   resume();
   paused.join();
   EXPECT_EQ(now().status, ScanStatus::Completed);
+  EXPECT_EQ(now().duration, 0u) << "a pause counts for nothing";
 
   const std::stop_token second = begin("custom");
   pause();

@@ -124,6 +124,16 @@ TEST_F(Yara, KeepsItsOwnRulesWholeAndCurrent) {
   EXPECT_EQ(YaraEngine(folder_).rule_count(), 5U);
 }
 
+TEST_F(Yara, KeepsRulesWithATypingErrorBesideItsOwn) {
+  YaraEngine{folder_};
+  for (const std::string name : {"default_rules.json.damaged-1", "default_rules.json.damaged-2"}) {
+    const std::string changed = rule_file(7) + " for " + name;
+    put("default_rules.json", changed);
+    EXPECT_EQ(YaraEngine(folder_).rule_count(), 5U);
+    EXPECT_EQ(content(name), changed);
+  }
+}
+
 TEST_F(Yara, FindsWhatItsOwnRulesDescribe) {
   const YaraEngine engine(folder_);
   // In pieces, so that nobody finds the test file in this one.

@@ -170,14 +170,14 @@ TEST(BackupStatus, CountsTheVersionsOfEachFile) {
 
   std::filesystem::create_directories(folder.path() / "a/deep");
   std::filesystem::create_directory(folder.path() / "b");
-  for (const char* name : {"backup_index.json", "a/1", "a/deep/2", "b/1"}) {
+  for (const char* name : {"backup_index.json", "a/1", "a/original path.txt", "a/deep/2", "b/1"}) {
     files::replace(folder.path() / name, "ten bytes.").value();
   }
   std::filesystem::create_symlink(folder.path() / "a/1", folder.path() / "b/link");
   const auto status = performance::count_backups(folder.path(), far, {});
   EXPECT_EQ(status.files_backed_up, 2u);
   EXPECT_EQ(status.versions, 3u);
-  EXPECT_EQ(status.total_size_bytes, 40u);
+  EXPECT_EQ(status.total_size_bytes, 50u);
   EXPECT_TRUE(status.complete);
   ASSERT_TRUE(status.latest_backup_at);
   EXPECT_LT(times::now() - *times::parse_rfc3339(*status.latest_backup_at), 1min);

@@ -1,6 +1,7 @@
 #include "platform/answering.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "apart.h"
 #include "private_folder.h"
@@ -16,6 +17,7 @@ TEST(Answering, NobodyWaitsForAnotherComputerThatAnswersNoMore) {
     std::filesystem::create_directory_symlink("../" / folder.path().filename() / "remote", link);
     if (mount_silent_computer(remote) < 0) return 2;
     ::alarm(20);
+    std::this_thread::sleep_for(std::chrono::seconds(2));  // an earlier test may have had the mounts listed
     for (const auto& silent : {remote, remote / "sub/file", link, link / "file"}) {
       if (platform::answers(silent)) return 3;
     }

@@ -104,4 +104,38 @@ TEST_F(FolderTreesTest, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(FolderTreesTest, OnlyASilentMountIsNotWatchedUntilItAnswers) {
+  const int failed = apart([&] {
+    const auto silent = top_ / "old", beside = top_ / "beside";
+    std::filesystem::create_directory(beside);
+    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
+    ::alarm(20);
+    const auto tells = [&](const std::filesystem::path& file) {
+      const auto told = news();
+      return std::ranges::find(told, file, &FileEvent::path) != told.end();
+    };
+    // It falls silent while it is watched, or was so before.
+    for (const bool is_first : {false, true}) {
+      if (is_first) {
+        trees_ = FolderTrees::open({}).value();
+        trees_.set_tops({{top_, platform::ToldUntil{times::now() - 1h, {}}}});
+        news();
+      }
+      trees_.retry();
+      const auto unwatched = trees_.unwatched();
+      if (unwatched.size() != 1 || unwatched[0].folder != silent) return 3;
+      write(beside / "file");
+      if (!tells(beside / "file")) return 4;
+    }
+    if (::umount2(silent.c_str(), MNT_DETACH) != 0) return 5;
+    if (::mount("none", silent.c_str(), "tmpfs", 0, nullptr) != 0) return 6;
+    write(silent / "came");
+    trees_.retry();
+    if (!tells(silent / "came")) return 7;
+    return trees_.unwatched().empty() ? 0 : 8;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
 }  // namespace

@@ -2,8 +2,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
+#include "apart.h"
+#include "engine/found_files.h"
 #include "private_folder.h"
+#include "silent_computer.h"
 
 namespace {
 
@@ -25,6 +29,43 @@ TEST(Drives, AreWhatHoldsFilesOfThisComputer) {
     found.push_back(drive.mounted_at.filename());
   }
   EXPECT_THAT(found, testing::ElementsAre("disk", "home"));
+}
+
+std::ptrdiff_t threads() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
+
+TEST(SilentMounts, AreLeftOutUntilTheyAnswer) {
+  const PrivateFolder folder;
+  const auto downloads = folder.path() / "Downloads", link = folder.path() / "link";
+  const std::string silent = downloads / "silent";
+  std::filesystem::create_directories(silent);
+  std::filesystem::create_directory_symlink(downloads, link);
+  put_file(downloads / "beside/file", "");
+  const int failed = apart([&] {
+    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
+    ::alarm(20);
+    const auto is_left_out = [&] {
+      const platform::MountPoints mounted = platform::mount_points().value();
+      return mounted.without_disk.contains(silent) && !mounted.with_disk.contains(silent);
+    };
+    if (!is_left_out()) return 3;
+    const std::ptrdiff_t before = threads();
+    if (platform::drive_space(silent)) return 4;
+    for (const auto& drive : platform::drives()) {
+      if (drive.mounted_at == silent) return 5;
+    }
+    for (const auto& root : {downloads, link}) {
+      engine::FoundFiles files;
+      engine::walk(root, {.depth = 5}, files, [] { return std::stop_token(); });
+      if (files.count() != 1) return 6;
+    }
+    if (threads() > before) return 7;
+    // Somebody mounts it anew, while the old one hangs.
+    if (::umount2(silent.c_str(), MNT_DETACH) != 0) return 8;
+    if (::mount("none", silent.c_str(), "tmpfs", 0, nullptr) != 0) return 9;
+    return is_left_out() ? 10 : 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace

@@ -31,6 +31,21 @@ TEST(SingleInstance, HandsALaterLaunchToTheRunningOne) {
   EXPECT_NE(SingleInstance::claim(folder, arguments).value(), nullptr) << "the folder is free again";
 }
 
+TEST(SingleInstance, HoldsTheFolderBeforeASocketCanBeMade) {
+  const PrivateFolder folder;
+  const auto socket = folder.path() / "instance.socket";
+  std::filesystem::create_directories(socket / "in the way");
+  const auto first = SingleInstance::claim(folder.path(), {}).value();
+  ASSERT_NE(first, nullptr);
+  auto later = std::async([&] { return SingleInstance::claim(folder.path(), {"later"}).value(); });
+  Tasks tasks;
+  std::promise<std::vector<std::string>> received;
+  first->listen(tasks, [&](const auto& taken) { received.set_value(taken); }).value();
+  std::filesystem::remove_all(socket);
+  EXPECT_THAT(received.get_future().get(), testing::ElementsAre("later"));
+  EXPECT_EQ(later.get(), nullptr);
+}
+
 TEST(SingleInstance, AFileInTheFoldersPlaceIsAnIoError) {
   const PrivateFolder parent;
   files::replace(parent.path() / "file", "x").value();

@@ -3,7 +3,11 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "apart.h"
+#include "platform/mounts.h"
 #include "private_folder.h"
+#include "silent_computer.h"
+#include "soon.h"
 
 namespace {
 
@@ -18,6 +22,23 @@ TEST(ChangedFiles, AnotherAccountsWaitBehindThePersons) {
   changed.hear({{FileEventKind::Created, theirs}, {FileEventKind::Created, own}});
   EXPECT_EQ(changed.files().next({}, std::nullopt), own);
   EXPECT_EQ(changed.files().next({}, std::nullopt), theirs);
+}
+
+TEST(ChangedFiles, NobodyWaitsForWhatLiesOnASilentMount) {
+  const PrivateFolder folder;
+  const auto silent = folder.path() / "silent", own = put_file(folder.path() / "program.sh", "echo");
+  std::filesystem::create_directory(silent);
+  const int failed = apart([&] {
+    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
+    ::alarm(20);
+    if (!soon([&] { return platform::is_distant(silent / "file"); })) return 3;
+    monitors::ChangedFiles changed;
+    changed.hear({{FileEventKind::Created, silent / "file"}, {FileEventKind::Created, own}});
+    if (changed.files().next({}, std::nullopt) != own) return 4;
+    return changed.distant().next({}, std::nullopt) == silent / "file" ? 0 : 5;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "protection/monitors/file_watcher.h"
 
+#include <csignal>
+#include <fcntl.h>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -155,6 +157,20 @@ TEST_F(FileWatcherTest, WhatCantBeMovedIsReportedOnceAndTriedAgain) {
   EXPECT_GE(attempts_, 3);
 }
 
+TEST_F(FileWatcherTest, ReadsAFileOnceAnotherProgramLetsGoOfIt) {
+  const auto file = put_file(folder_.path() / "elsewhere/test.com", eicar());
+  const OpenFile held(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  ::fcntl(held.number(), F_SETSIG, SIGURG);  // which does nothing
+  ASSERT_EQ(::fcntl(held.number(), F_SETLEASE, F_WRLCK), 0);
+  std::filesystem::rename(file, downloads_ / "test.com");
+  ASSERT_TRUE(soon([&] { return ::fcntl(held.number(), F_GETLEASE) != F_WRLCK; }))
+      << "nobody wants to read it";
+  std::this_thread::sleep_for(50ms);
+  EXPECT_EQ(stats().files_monitored, 0u);
+  ::fcntl(held.number(), F_SETLEASE, F_UNLCK);
+  EXPECT_TRUE(vanishes(downloads_ / "test.com"));
+}
+
 TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
   for (int i = 0; i < 20'000; ++i) write(std::to_string(i / 100) + "/" + std::to_string(i) + ".txt", "text");
   EXPECT_TRUE(vanishes(write("test.com", eicar())));
@@ -198,7 +214,7 @@ TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
 TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const PrivateFolder folder;
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
-  const times::Time moment = times::now();
+  const times::Time moment = times::now() - 1h;
   const auto begin = [&] {
     const auto since = monitors::ScannedUntil(store).begin();
     return since ? std::optional(since->moment) : std::nullopt;
@@ -215,6 +231,17 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   EXPECT_EQ(begin(), moment);
   noted.ended(platform::ToldUntil{moment + 59s, {}});
   EXPECT_EQ(begin(), moment + 59s);
+}
+
+TEST_F(FileWatcherTest, LooksAtEverythingAfterAClockThatRanAhead) {
+  watcher_.stop();
+  monitors::ScannedUntil noted(store_);
+  const uint64_t number = files::facts(downloads_)->identity.second;
+  noted.ended(platform::ToldUntil{times::now() + 24h * 365, {{downloads_, number}}});
+  const auto missed = write("old/test.com", eicar());
+  for (int broken_off = 0; broken_off < 2; ++broken_off) monitors::ScannedUntil(store_).begin();
+  ASSERT_TRUE(start().ok());
+  EXPECT_TRUE(vanishes(missed));
 }
 
 TEST_F(FileWatcherTest, StopsAndStartsAgain) {

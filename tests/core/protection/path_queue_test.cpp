@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "private_folder.h"
 #include "protection/monitors/quarantine_retries.h"
 
 namespace {
@@ -56,6 +57,21 @@ TEST(PathQueue, WhatWaitsFollowsItsFolder) {
   queue.folder_renamed("/c", "/d");
   EXPECT_THAT(take_all(queue), testing::UnorderedElementsAre("/b/0", "/b/1", "/b/2", "/b/y/3", "/a/xy/4",
                                                              "/b/y/5", "/b/6", "/b/7", "/b/8"));
+}
+
+TEST(PathQueue, ForgetsWhatIsGoneButNotWhatMovedAlong) {
+  const PrivateFolder folder;
+  const auto stays = put_file(folder.path() / "a/file", ""), moves = put_file(folder.path() / "b/file", "");
+  PathQueue queue;
+  queue.push_last(stays);
+  queue.push_last(moves);
+  for (int i = 10'000; i < 20'000; ++i)
+    queue.push_last(folder.path() / "a" / (std::string(200, 'x') + std::to_string(i)));
+  std::filesystem::rename(folder.path() / "b", folder.path() / "c");
+  queue.events_heard();
+  queue.folder_renamed(folder.path() / "b", folder.path() / "c");
+  for (int i = 0; i < 100; ++i) queue.events_heard();
+  EXPECT_THAT(take_all(queue), ElementsAre(stays, folder.path() / "c/file"));
 }
 
 TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {

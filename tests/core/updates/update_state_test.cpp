@@ -292,11 +292,21 @@ TEST_F(UpdateStateTest, TheLoopAsksSoonerWhileSomethingIsUnsettled) {
   updater_->on_download = [](auto&) -> Result<Program> { return error::config("not signed"); };
   asks_until(8h);
   EXPECT_THAT(asked_at, ElementsAre(5, 35, 65, 425)) << "three failures, then there is no hurry";
-  state_->set_auto_check(false);
+  state_->set_auto_check(false).value();
   asks_until(13h);
   EXPECT_THAT(asked_at, IsEmpty());
   EXPECT_EQ(setting("updates_auto_check"), "false");
   EXPECT_GT(clock_.now(), begun);
+}
+
+TEST_F(UpdateStateTest, TheSwitchStaysWhereTheStoreCantKeepIt) {
+  start("1.4.0");
+  file()
+      .run("CREATE TRIGGER full BEFORE INSERT ON settings BEGIN SELECT RAISE(ABORT, 'no room'); END")
+      .value();
+  EXPECT_EQ(state_->set_auto_check(false).error().message, "This choice could not be saved: no room");
+  EXPECT_TRUE(state_->snapshot().auto_check);
+  EXPECT_THAT(*told_.lock_anyway(), IsEmpty());
 }
 
 /// Everything that can overlap, in an order that the seed decides: each question waits until it is answered.

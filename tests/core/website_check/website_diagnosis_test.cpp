@@ -138,6 +138,11 @@ const Case kCases[] = {
        refuse(s, Other), s.outside = NotAsked, s.site.port = 8443, s.hosts_entry = ip("203.0.113.66");
      },
      Cause::HostsFile, "Our server is never asked about such an address."},
+    {"the hosts file, and no service to compare",
+     [](Seen& s) {
+       refuse(s, Other), s.outside = NotAsked, s.has_service = false, s.hosts_entry = ip("203.0.113.66");
+     },
+     Cause::HostsFile, "nobody could compare. This check looks from this computer only."},
     {"the hosts file is right", [](Seen& s) { refuse(s, UnknownMaker), s.hosts_entry = ip("203.0.113.10"); },
      Cause::MakersOld, "Its address here: 203.0.113.10 (from the hosts file)", Place::WindowsUpdate},
     {"blocked",
@@ -315,6 +320,18 @@ TEST(WebsiteDiagnosis, EachRuleFindsItsCause) {
     EXPECT_EQ(verdict.status, each.status) << each.rule;
   }
   ::unsetenv("TZ");
+}
+
+TEST(WebsiteDiagnosis, WithoutAServiceNoneIsNamed) {
+  for (const Case& each : kCases) {
+    Seen seen = good_website();
+    each.change(seen);
+    seen.outside = NotAsked;
+    seen.outside_addresses.clear();
+    seen.has_service = false;
+    const std::string text = all_text(diagnose(seen));
+    EXPECT_THAT(text, testing::Not(testing::ContainsRegex("[Oo]ur server"))) << each.rule << "\n" << text;
+  }
 }
 
 TEST(WebsiteDiagnosis, ANameCantEndItsQuotation) {

@@ -1,8 +1,18 @@
 import type { AnchorHTMLAttributes } from "react";
 import { createStore, useStore } from "./store";
 
-/** Where the window is: the path of the page's address, and the page that led there. */
-const here = () => ({ path: location.pathname, from: (history.state?.from ?? null) as string | null });
+/** Where people were on a page when they left it by a link. */
+interface Left {
+  to: string;
+  scrollTop: number;
+}
+
+/** Where the window is: the path of the page's address, the page that led there, and where people left it before. */
+const here = () => ({
+  path: location.pathname,
+  from: (history.state?.from ?? null) as string | null,
+  left: (history.state?.left ?? null) as Left | null,
+});
 const place = createStore(here(), () => ({}));
 
 addEventListener("popstate", () => place.set(here()));
@@ -13,8 +23,21 @@ export function usePath(): string {
 
 /** Goes to a page of the window: "/scan", or "/health#website" for a section of one that heeds it. */
 export function goTo(path: string) {
-  if (path !== location.pathname) history.pushState({ from: location.pathname }, "", path);
+  if (path !== location.pathname) {
+    const left: Left = { to: path, scrollTop: document.querySelector("main")?.scrollTop ?? 0 };
+    history.replaceState({ ...history.state, left }, "");
+    history.pushState({ from: location.pathname }, "", path);
+  }
   place.set(here());
+}
+
+/** Has the keyboard begin with a page that opens. A page that people had left stands where it stood, with the keyboard at
+ * the link that led away. */
+export function returnToPlace(main: HTMLElement) {
+  const { left } = place.get();
+  const link = [...main.querySelectorAll("a")].find((each) => each.getAttribute("href") === left?.to);
+  (link ?? main).focus({ preventScroll: true });
+  if (left) main.scrollTop = left.scrollTop;
 }
 
 /** A link back to the page that led to this one, or to the Dashboard where none did. */

@@ -9,3 +9,7 @@ function numbers(version: string): number[] {
   const parts = version.split("-")[0]!.split(".");
   return [0, 1, 2].map((part) => Number.parseInt(parts[part] ?? "", 10) || 0);
 }
+
+/** Where there is no cloud service to tell. */
+export const NO_NEWER_VERSIONS =
+  "This build of Quelvane has no cloud service yet, so it hears of no newer version.";

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { invoke, listen } from "../core/call";
 import { onWindows, platform } from "../core/platform";
-import { BackLink, goTo, usePath } from "../core/router";
+import { BackLink, goTo, returnToPlace, usePath } from "../core/router";
 import { useStore } from "../core/store";
 import { whileVisible } from "../core/whileVisible";
 import { Icon } from "../parts/Icon";
@@ -59,10 +59,12 @@ export function Layout() {
         <Sidebar />
         <main className="main" key={path} ref={main} tabIndex={-1}>
           {!onWindows() && !isInSidebar(path, platform.get().os) && (
-            <BackLink className="back">
-              <Icon name="left" />
-              Back
-            </BackLink>
+            <div className="back">
+              <BackLink title="Alt+←">
+                <Icon name="left" />
+                Back
+              </BackLink>
+            </div>
           )}
           <ErrorScreen>
             <CurrentPage path={path} />
@@ -75,13 +77,13 @@ export function Layout() {
   );
 }
 
-/** Has the keyboard begin with a page that opens, not with the menu that led there. */
+/** Has the keyboard go on in the page that opens, not in the menu that led there. */
 function useFocusOn(path: string) {
   const main = useRef<HTMLElement>(null);
   const shown = useRef(path);
   useLayoutEffect(() => {
     // A page may have it begin further on.
-    if (shown.current !== path && !main.current!.contains(document.activeElement)) main.current!.focus();
+    if (shown.current !== path && !main.current!.contains(document.activeElement)) returnToPlace(main.current!);
     shown.current = path;
   }, [path]);
   return main;

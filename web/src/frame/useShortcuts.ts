@@ -8,7 +8,7 @@ import { NUMBERED_PAGES } from "./navigation";
 
 const TEXT_FIELDS = "textarea, input:not([type=checkbox], [type=radio], [type=button])";
 
-/** The window's keyboard shortcuts: Escape stops a scan, the others are Ctrl and one key. */
+/** The window's keyboard shortcuts: Escape stops a scan, Alt+Left goes back, the others are Ctrl and one key. */
 export function useShortcuts() {
   useEffect(() => {
     addEventListener("keydown", press);
@@ -19,6 +19,7 @@ export function useShortcuts() {
 function press(event: KeyboardEvent) {
   if (confirmation.get().question) return;
   if (event.key === "Escape" && scan.get().status === "scanning") void scan.cancel();
+  if (event.altKey && event.key === "ArrowLeft") document.querySelector<HTMLElement>(".back a")?.click();
   if (!event.ctrlKey || event.altKey || event.metaKey) return;
   const target = event.target as HTMLElement;
   if (target.isContentEditable || target.matches?.(TEXT_FIELDS)) return;

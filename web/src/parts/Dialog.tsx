@@ -68,7 +68,7 @@ export function DialogBox(props: BoxProps) {
     if (event.key === "Escape") {
       event.stopPropagation();
       onDismiss();
-    } else if (event.key === "Tab") {
+    } else if (event.code === "Tab") {
       const all = [...box.current!.querySelectorAll<HTMLElement>(`${CONTROLS}, [tabindex="0"]`)];
       const at = all.indexOf(document.activeElement as HTMLElement);
       all.at(event.shiftKey ? Math.max(at, 0) - 1 : (at + 1) % all.length)?.focus();

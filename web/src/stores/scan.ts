@@ -162,8 +162,13 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
       answered: take,
       silent: () => set({ serviceSilent: true }),
     });
+    let before = startTime ?? 0;
+    let spent = 0;
     const clock = setInterval(() => {
-      if (startTime !== null) set({ elapsedSeconds: secondsSince(startTime) });
+      const now = Date.now();
+      if (get().status !== "paused") spent += now - before;
+      before = now;
+      if (startTime !== null) set({ elapsedSeconds: Math.floor(spent / 1000) });
     }, 1000);
     stopWatching = () => {
       stopPolling();
@@ -212,8 +217,8 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
   }
 
   function resultOf(progress: ScanProgress, findings: Finding[]): ScanResult {
-    const { scanType, startTime } = get();
-    const measured = startTime === null ? (progress.duration ?? 0) : secondsSince(startTime);
+    const { scanType, startTime, elapsedSeconds } = get();
+    const measured = startTime === null ? (progress.duration ?? 0) : elapsedSeconds;
     const duration = (progress.status === "completed" && progress.duration) || measured;
     const now = Date.now();
     return {
@@ -311,7 +316,3 @@ export const scan = createStore(initial, ({ get, set, subscribe }) => {
       }),
   };
 });
-
-function secondsSince(time: number): number {
-  return Math.floor((Date.now() - time) / 1000);
-}

@@ -78,7 +78,6 @@ export default function DeviceHealthPage() {
       <Folded summary="Battery, disks, memory, network, camera and what is plugged in: this edition doesn't read them">
         <div className="setting">
           <span>
-            {health && <CheckedAt health={health} />}
             <ErrorText>{error && `The health check did not run: ${error}`}</ErrorText>
           </span>
           {button}

@@ -1,4 +1,5 @@
 import { useEffect, useReducer, type CSSProperties } from "react";
+import { onWindows } from "../../core/platform";
 import { Dialog } from "../../parts/Dialog";
 import { Switch } from "../../parts/Switch";
 import { useInSight } from "../../parts/useInSight";
@@ -104,8 +105,15 @@ export function KeyboardTest({ close }: { close(): void }) {
           )}
         </div>
       </div>
-      <Told test={test} />
-      <div className="actions">
+      <small className="aside">
+        Fn never reaches an app, and the system keeps some keys for itself (Windows + L, Ctrl + Alt + Delete,
+        and Print Screen on some computers), so those cannot be tested here. The Windows key{" "}
+        {onWindows() ? "still opens Start" : "may still open the desktop's own menu"}. The keys are drawn as a US
+        keyboard prints them; yours may print other letters on the same keys.
+        {numberPad && " A laptop's number pad may have fewer keys, or have them in other places."}
+      </small>
+      <div className="foot">
+        <Told test={test} />
         <button className="button" data-first onClick={close}>
           Done
         </button>
@@ -131,25 +139,16 @@ function Told({ test: { registered, last, numberPad } }: { test: Test }) {
   const shown = shownCodes(numberPad);
   const others = registered.filter((code) => !shown.includes(code));
   return (
-    <>
-      <div role="status">
-        <p>
-          <strong>
-            {registered.length - others.length} of {shown.length} keys shown registered.
-          </strong>
-          {last && ` Last key: ${last.text === " " ? "Space" : last.text} (${last.code}).`}
-          {last?.withoutNumLock &&
-            " Num Lock is off, so the number pad works as arrows, Home, End and the like instead of typing numbers. Its keys are tested either way."}
-        </p>
-        {others.length > 0 && <p>Other keys registered: {others.join(", ")}.</p>}
-      </div>
-      <small className="aside">
-        Fn never reaches an app, and the system keeps some keys for itself (Windows + L, Ctrl + Alt + Delete,
-        and Print Screen on some computers), so those cannot be tested here. The Windows key still opens
-        Start. The keys are drawn as a US keyboard prints them; yours may print other letters on the same
-        keys.
-        {numberPad && " A laptop's number pad may have fewer keys, or have them in other places."}
-      </small>
-    </>
+    <div role="status">
+      <p>
+        <strong>
+          {registered.length - others.length} of {shown.length} keys shown registered.
+        </strong>
+        {last && ` Last key: ${last.text === " " ? "Space" : last.text} (${last.code}).`}
+        {last?.withoutNumLock &&
+          " Num Lock is off, so the number pad works as arrows, Home, End and the like instead of typing numbers. Its keys are tested either way."}
+      </p>
+      {others.length > 0 && <p>Other keys registered: {others.join(", ")}.</p>}
+    </div>
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type FormEvent } from "react";
 import { errorText, invoke } from "../../core/call";
+import { cloudService } from "../../core/cloudService";
 import type { WebsiteVerdict } from "../../core/features/websiteCheck";
 import { ErrorLine } from "../../parts/ErrorText";
 import { Working } from "../../parts/Working";
@@ -20,6 +21,7 @@ export function WebsiteCheck() {
     result: null,
     error: null,
   });
+  const hasService = cloudService.get().exists;
   const asked = useRef<HTMLFormElement>(null);
   useEffect(() => {
     if (running || result || error !== null) showAnswer(asked.current!);
@@ -66,14 +68,16 @@ export function WebsiteCheck() {
         </form>
         {running && (
           <Working>
-            Looking from this computer and from our server. It takes a few seconds, twenty at most.
+            {`Looking from this computer${hasService ? " and from our server" : ""}. It takes a few seconds, twenty at most.`}
           </Working>
         )}
         <ErrorLine>{error}</ErrorLine>
         {result && <VerdictView {...result} />}
         <small className="aside">
-          This computer and our server each connect to the website, look at its certificate and close the
-          connection. No page is opened, the address is not kept, and no workspace sees it.
+          {hasService
+            ? "This computer and our server each connect to the website, look at its certificate and close the connection."
+            : "This computer connects to the website, looks at its certificate and closes the connection."}{" "}
+          No page is opened, the address is not kept, and no workspace sees it.
         </small>
       </div>
     </section>

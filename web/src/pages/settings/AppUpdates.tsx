@@ -1,6 +1,8 @@
+import { cloudService } from "../../core/cloudService";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
+import { NO_NEWER_VERSIONS } from "../../formats/version";
 import { DownloadProgress } from "../../parts/DownloadProgress";
 import { ErrorText } from "../../parts/ErrorText";
 import { SwitchSetting } from "../../parts/SwitchSetting";
@@ -15,6 +17,19 @@ export function AppUpdates() {
   const title = status && howItStands(state);
   const purpose = "Keep Quelvane up to date for the latest protection";
 
+  if (!cloudService.get().exists)
+    return (
+      <section className="section">
+        <h2>App Updates</h2>
+        <div>
+          <div className="setting">{NO_NEWER_VERSIONS}</div>
+          <div className="row">
+            <span>Installed version</span>
+            <span>{current}</span>
+          </div>
+        </div>
+      </section>
+    );
   return (
     <section className="section">
       <h2>App Updates</h2>

@@ -1,7 +1,8 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { invoke } from "../../core/call";
 import type { Exclusion } from "../../core/features/findings";
 import { useStore } from "../../core/store";
+import { showDateAndTime } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
 import { nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
@@ -19,13 +20,24 @@ const fetchBoth = () => Promise.all([exclusions.fetch(), carriedOver.fetch()]);
 /** What scans leave out, and what people marked safe. */
 export function Exclusions() {
   const answer = useStore(exclusions, (state) => state);
+  /** The folder that is scanned again since people removed its exclusion. */
+  const [scannedAgain, setScannedAgain] = useState<string | null>(null);
+  // What was refused on an earlier visit is no news.
+  useEffect(() => exclusions.set({ refused: null }), []);
   useEffect(() => void fetchBoth(), []);
 
-  const exclude = () =>
-    exclusions.change(async () => {
+  function exclude() {
+    setScannedAgain(null);
+    return exclusions.change(async () => {
       const folder = await invoke("choose_folder_to_exclude");
       if (folder !== null && (await mayExclude(folder))) await invoke("add_excluded_folder", { folder });
     });
+  }
+
+  async function remove({ id, kind, path }: Exclusion) {
+    const removed = await exclusions.change(() => invoke("remove_exclusion", { id }));
+    setScannedAgain(removed && kind === "folder" ? path : null);
+  }
 
   return (
     <section className="section">
@@ -34,6 +46,10 @@ export function Exclusions() {
         <div className="setting">
           <span>
             Files you marked safe, and folders that are never scanned
+            <small role="status">
+              {scannedAgain !== null &&
+                `${showName(nameOf(scannedAgain))} is no longer excluded. What arrived there meanwhile is checked by the next scan that looks there.`}
+            </small>
             <ErrorText>{answer.refused}</ErrorText>
           </span>
           <button className="button small" onClick={firstClick(exclude)}>
@@ -52,7 +68,13 @@ export function Exclusions() {
                 labelledBy="exclusions"
                 rowHeight={50}
                 items={list}
-                row={(exclusion) => <Excluded exclusion={exclusion} />}
+                row={(exclusion) => (
+                  <Excluded
+                    exclusion={exclusion}
+                    isFormer={list.find(({ path }) => path === exclusion.path) !== exclusion}
+                    remove={() => remove(exclusion)}
+                  />
+                )}
               />
             )
           }
@@ -62,19 +84,27 @@ export function Exclusions() {
   );
 }
 
-function Excluded({ exclusion: { id, kind, path } }: { exclusion: Exclusion }) {
+interface ExcludedProps {
+  exclusion: Exclusion;
+  /** The same file was marked safe again since, with other content. */
+  isFormer: boolean;
+  remove(): unknown;
+}
+
+function Excluded({ exclusion: { id, kind, path, added_at }, isFormer, remove }: ExcludedProps) {
   const folder = useFolder("exclusion", id);
+  const safe = isFormer ? "The same file as it was before: marked safe" : "File marked safe as it was";
   return (
     <div className="setting">
       <div>
         <FilePath>{path}</FilePath>
-        <small>{kind === "folder" ? "Folder not scanned" : "File marked safe"}</small>
+        <small>{kind === "folder" ? "Folder not scanned" : `${safe} on ${showDateAndTime(added_at)}`}</small>
         <ErrorText>{folder.error}</ErrorText>
       </div>
       <button
         className="button small"
         aria-label={`Remove ${showName(path)}`}
-        onClick={firstClick(() => exclusions.change(() => invoke("remove_exclusion", { id })))}
+        onClick={firstClick(remove)}
       >
         Remove
       </button>

@@ -27,6 +27,8 @@ export function Organisation() {
   const askEvery = awaitsFirstReport || reporting ? ASK_FOR_REPORT_EVERY_MS : ASK_EVERY_MS;
   useEffect(() => whileVisible(fleet.fetch, askEvery), [askEvery]);
   useEffect(() => void membership.look(), [person]);
+  // What was refused on an earlier visit is no news.
+  useEffect(() => fleet.set({ refused: null }), []);
   useEffect(() => {
     const timer = setTimeout(() => setAsked(null), REPORT_TAKES_MS);
     return () => clearTimeout(timer);

@@ -75,7 +75,7 @@ function Facts({ of, seen }: { of: ToldDetection; seen: string | null }) {
       <h2>Details</h2>
       <ul>
         <li className="row">
-          <span>Place</span>
+          <span>Found at</span>
           <FilePath>{of.path}</FilePath>
           <CopyPath path={of.path} />
         </li>
@@ -87,9 +87,9 @@ function Facts({ of, seen }: { of: ToldDetection; seen: string | null }) {
           </span>
         </li>
         <li className="row">
-          <span>Found</span>
+          <span>Found by</span>
           <span>
-            {showDateAndTime(of.detected_at)} by {showFinder(of)}
+            {showFinder(of)}, {showDateAndTime(of.detected_at)}
           </span>
         </li>
       </ul>

@@ -3,7 +3,7 @@ import { cloudService } from "../../core/cloudService";
 import type { ReleaseNote } from "../../core/features/updates";
 import { useStore } from "../../core/store";
 import { showDate, showDateAndTime } from "../../formats/dates";
-import { isNewer } from "../../formats/version";
+import { isNewer, NO_NEWER_VERSIONS } from "../../formats/version";
 import { ErrorText } from "../../parts/ErrorText";
 import { Notice } from "../../parts/Notice";
 import { PageHead } from "../../parts/PageHead";
@@ -16,7 +16,7 @@ export default function WhatsNewPage() {
     <div className="page">
       <header className="title">
         <h1>What's new</h1>
-        <p>This build of Quelvane has no cloud service yet, so it hears of no newer version.</p>
+        <p>{NO_NEWER_VERSIONS}</p>
       </header>
     </div>
   );

@@ -1,0 +1,191 @@
+// The disk fills up and gets room again at random moments, while harmful files arrive, are quarantined and come back,
+// versions of others are kept, scans run, and everything rests. For a longer run, also on "ext4-1k", "btrfs" or "xfs":
+//   DISK=btrfs SECONDS=1800 SEED=7 node --test tests/driver/full_disk.test.mjs
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import test from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { noCloud } from "../cloud/service.mjs";
+import { eicar, isWhole, suspiciousScript, textOf } from "../files.mjs";
+import { randomNumbers } from "../random.mjs";
+import { until } from "../until.mjs";
+import { Driver, privateHome } from "./driver.mjs";
+import { SmallDisk, fits, needsDisk } from "./small_disk.mjs";
+
+const seconds = Number(process.env.SECONDS ?? 8);
+const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
+const kind = process.env.DISK ?? "ext4";
+
+/** Packs the test file into a ZIP, with as much beside it. */
+const packTestFile = `
+import io, os, sys, zipfile
+archive = io.BytesIO()
+with zipfile.ZipFile(archive, "w") as packed:
+    packed.writestr("test.com", sys.argv[1])
+    packed.writestr("photo.jpg", os.urandom(int(sys.argv[2])))
+sys.stdout.buffer.write(archive.getvalue())`;
+const archiveWith = (more) => execFileSync("python3", ["-c", packTestFile, eicar, String(more)], { maxBuffer: 2 ** 22 });
+
+/** What a person does, whether the disk has room or not. */
+class Person {
+  /** The harmful files that arrived, with what is in them. */
+  given = new Map();
+  /** Those that the person wanted back. Where there was no room for one, it may still come. */
+  wanted = new Set();
+  #archives = [0, 300_000, 2_000_000].map(archiveWith);
+  #prepared = [];
+  #count = 0;
+  #saves = 0;
+
+  constructor(home, driver) {
+    this.driver = driver;
+    for (const folder of ["Downloads", "Documents", "elsewhere"]) mkdirSync(join(home, folder));
+    this.home = home;
+    this.letter = join(home, "Documents/letter.txt");
+    writeFileSync(this.letter, textOf(0));
+  }
+
+  items = () => this.driver.result("get_quarantine_items");
+  async toDecide() {
+    const findings = await this.driver.result("get_findings", { limit: 100_000 });
+    return findings.filter(({ state }) => state === "needs_action");
+  }
+
+  /** Writes it where nobody looks, and gives its path; nothing when there is no room. */
+  #write(name, content) {
+    const path = join(this.home, "elsewhere", name);
+    if (fits(() => writeFileSync(path, content))) return path;
+    rmSync(path, { force: true });
+  }
+
+  /** Known malware, or what a person has to decide on. No two are the same: what came back once is trusted. */
+  #harmful(number) {
+    const archive = this.#archives[number % 4];
+    if (!archive) return { name: `${number}.bat`, content: Buffer.from(`${suspiciousScript}rem ${textOf(number)}`) };
+    const comment = Buffer.from(`file ${number}`);
+    const content = Buffer.concat([archive, comment]);
+    content.writeUInt16LE(comment.length, archive.length - 2);
+    return { name: `${number}.zip`, content };
+  }
+
+  /** Some always wait to arrive, so that they also do when there is no room to write new ones. */
+  #prepare() {
+    while (this.#prepared.length < 10) {
+      const { name, content } = this.#harmful(++this.#count);
+      const path = this.#write(name, content);
+      if (!path) return;
+      this.#prepared.push({ path, name, content });
+    }
+  }
+
+  /** Nobody has more than these. False when none has come back that could go. */
+  #hasRoomForOne(any) {
+    if (this.given.size < 60) return true;
+    const path = any([...this.wanted].filter(existsSync));
+    if (!path) return false;
+    rmSync(path);
+    this.wanted.delete(path);
+    return this.given.delete(path);
+  }
+
+  doings = {
+    download: (any) => {
+      if (!this.#hasRoomForOne(any)) return;
+      this.#prepare();
+      const file = this.#prepared.shift();
+      if (!file) return;
+      const path = join(this.home, "Downloads", file.name);
+      if (fits(() => renameSync(file.path, path))) this.given.set(path, file.content);
+      else this.#prepared.push(file);
+    },
+    restore: async (any) => {
+      const item = any(await this.items());
+      if (!item) return;
+      this.wanted.add(item.original_path);
+      await this.driver.call("restore_quarantine_item", { itemId: item.id });
+    },
+    quarantine: async (any) => {
+      const finding = any(await this.toDecide());
+      if (finding) await this.driver.call("quarantine_reported_threat", { threatId: finding.id });
+    },
+    "save the letter": async () => {
+      const written = this.#write("letter.txt", textOf(++this.#saves));
+      if (written) fits(() => renameSync(written, this.letter));
+      await this.driver.call("backup_file", { path: this.letter });
+    },
+    "take an earlier letter": async (any) => {
+      const { ok } = await this.driver.call("get_file_backup_versions", { originalPath: this.letter });
+      const { version } = any(ok ?? []) ?? {};
+      if (version) await this.driver.call("restore_backup", { originalPath: this.letter, version });
+    },
+    scan: () => this.driver.call("start_scan", { scanType: "quick" }),
+  };
+}
+
+async function live(person, disk) {
+  const end = Date.now() + seconds * 1000;
+  const isOver = () => Date.now() > end;
+  const isQuiet = () => Math.floor((end - Date.now()) / 3000) % 3 === 1;
+  const fillAndEmpty = async (random) => {
+    while (!isOver()) {
+      disk.fill(random(2) * random(100_000));
+      await sleep(random(4000));
+      disk.makeRoom();
+      await sleep(random(2000));
+    }
+  };
+  const act = async (random) => {
+    const any = (list) => list[random(list.length)];
+    while (!isOver()) {
+      if (!isQuiet()) await any(Object.values(person.doings))(any);
+      await sleep(random(100));
+    }
+  };
+  await Promise.all([fillAndEmpty(randomNumbers(seed)), ...[1, 2, 3].map((more) => act(randomNumbers(seed + more)))]);
+}
+
+/** Asks until nothing is left, for a minute at most. */
+async function nothingIsLeft(what, find) {
+  let left;
+  await until(what, async () => (left = await find()).length === 0).catch(() => assert.deepEqual(left, [], what));
+}
+
+/** Soon after there is room again. */
+async function check(person) {
+  const { driver, given, wanted, letter } = person;
+  const files = [...given.keys()];
+  const listed = async () => (await person.items()).map((item) => item.original_path);
+  const isThere = (path) => existsSync(path) && readFileSync(path).equals(given.get(path));
+
+  await nothingIsLeft("what is harmful is in quarantine or waits for a decision", async () => {
+    const toDecide = (await person.toDecide()).map(({ path }) => path);
+    return files.filter((path) => existsSync(path) && !wanted.has(path) && !toDecide.includes(path));
+  });
+  await nothingIsLeft("each file is in its place or in the list", async () => {
+    const inList = await listed();
+    const places = (path) => inList.filter((one) => one === path).length + isThere(path);
+    return files.filter((path) => places(path) !== 1).map((path) => `${basename(path)} is in ${places(path)} places`);
+  });
+  for (const { id } of await person.items()) await driver.result("restore_quarantine_item", { itemId: id });
+  assert.deepEqual(files.filter((path) => !isThere(path)), [], "each comes back as it was");
+
+  const versions = (await driver.result("list_backups")).map(({ backup_path }) => backup_path);
+  assert.deepEqual([letter, ...versions].filter((file) => !isWhole(readFileSync(file, "utf8"))), []);
+}
+
+test(`a full disk costs no file and no protection (DISK=${kind}, SEED=${seed})`, needsDisk, async (t) => {
+  const disk = new SmallDisk(kind);
+  const home = privateHome(t, disk.folder);
+  t.after(() => disk.giveBack());
+  const driver = await Driver.start(home, noCloud);
+  const person = new Person(home, driver);
+  const work = async () => {
+    await live(person, disk);
+    disk.makeRoom();
+    await check(person);
+    t.diagnostic(`${person.given.size} files, of which ${person.wanted.size} were wanted back`);
+  };
+  await Promise.race([work(), driver.ended.then((how) => assert.fail(`the program ended: ${how}`))]);
+});

@@ -1,0 +1,47 @@
+// A folder whose disk answers no more, as on another computer, hangs threads that not even the end of the process frees.
+import assert from "node:assert/strict";
+import { spawn, spawnSync } from "node:child_process";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import test from "node:test";
+import { fileURLToPath } from "node:url";
+import { noCloud } from "../cloud/service.mjs";
+import { until } from "../until.mjs";
+import { Driver, privateHome } from "./driver.mjs";
+
+const asRoot = { skip: process.getuid() !== 0 && "needs root" };
+
+const cases = {
+  "a watched folder": () => {},
+  "a file that a command reads": (driver, folder) => {
+    driver.send({ id: "hangs", command: "backup_file", args: { path: join(folder, "letter.txt") } });
+  },
+};
+
+for (const [what, begin] of Object.entries(cases)) {
+  test(`the program starts anew beside ${what} that answers no more`, asRoot, async (t) => {
+    let mount, folder;
+    t.after(() => {
+      mount.kill("SIGKILL");
+      spawnSync("umount", ["--lazy", folder]);
+    });
+    const home = privateHome(t);
+    folder = join(home, "Documents");
+    mkdirSync(folder);
+    mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder]);
+    const isMounted = await new Promise((resolve) => {
+      mount.stdout.on("data", () => resolve(true));
+      mount.on("exit", () => resolve(false));
+    });
+    if (!isMounted) return t.skip("no such mounts here");
+
+    const driver = await Driver.start(home, noCloud);
+    await driver.result("set_gaming_mode", { enabled: true });
+    begin(driver, folder);
+    await driver.result("startup_restart");
+    const starts = () => driver.lines.filter((line) => "ready" in line || "failed" in line);
+    await until("it has started again", () => starts().length === 2);
+    assert.deepEqual(starts()[1], { ready: true });
+    assert.equal(await driver.result("get_gaming_mode"), true, "with the same store");
+  });
+}
