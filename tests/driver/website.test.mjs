@@ -413,6 +413,23 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     });
   }
 
+  test("a proxy gets the login that is set for it, and for secure pages too", async () => {
+    network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
+    const asked = [];
+    const take = (socket) => socket.once("data", (data) => asked.push(data.toString()) && socket.destroy());
+    const closeProxy = await network.socket("203.0.113.31", take, 3128);
+    const proxy = "host='proxy.example'\nport=3128\n";
+    const login = "use-authentication=true\nauthentication-user='anna'\nauthentication-password='hunter2'\n";
+    const settings = `[system/proxy]\nmode='manual'\n[system/proxy/https]\n${proxy}[system/proxy/http]\n${proxy}${login}`;
+    const behind = startInGnome(settings);
+    await behind.started();
+    await behind.call("check_website", { address: site });
+    await behind.end();
+    closeProxy();
+    const connecting = asked.find((request) => request.startsWith(`CONNECT ${site}:443`));
+    assert.match(connecting, new RegExp(`Proxy-Authorization: Basic ${btoa("anna:hunter2")}`));
+  });
+
   const lacking = {
     "its settings": () => startInGnome("", { XDG_DATA_DIRS: "/none" }),
     // Nobody carries out the script there.

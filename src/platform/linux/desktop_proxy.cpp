@@ -72,15 +72,28 @@ char** carry_out(const std::string& script, const std::string& url) {
   return proxies;
 }
 
-}  // namespace
-
-std::string desktop_proxy(const std::string& url) {
+/// Empty for none.
+std::string first_proxy(const std::string& url) {
   const std::optional<std::string> script = script_of_kde();
   g_auto(GStrv) proxies = script ? carry_out(*script, url) : ask_settings(url);
   const std::string first = proxies != nullptr && proxies[0] != nullptr ? proxies[0] : "";
   // Without an address when nobody can carry out the script that decides.
   const bool is_address = first.find("://") != std::string::npos;
   return is_address && first != "direct://" ? first : "";
+}
+
+}  // namespace
+
+std::string desktop_proxy(const std::string& url) {
+  constexpr std::string_view kPlain = "http://", kSecure = "https://";
+  std::string proxy = first_proxy(url);
+  if (proxy.empty() || !url.starts_with(kSecure)) return proxy;
+  // GLib adds the login of GNOME's settings only for plain http, and the same proxy wants it either way.
+  std::string with_login = first_proxy(std::string(kPlain) + url.substr(kSecure.size()));
+  const std::size_t login_end = with_login.rfind('@');
+  const bool is_same =
+      login_end != std::string::npos && proxy == std::string(kPlain) + with_login.substr(login_end + 1);
+  return is_same ? with_login : proxy;
 }
 
 }  // namespace platform
