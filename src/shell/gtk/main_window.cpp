@@ -83,7 +83,7 @@ void MainWindow::show() {
 void MainWindow::hide() {
   if (!gtk_widget_get_visible(GTK_WIDGET(window_))) return;
   last_place_.reset();
-  if (!is_maximised()) {
+  if (!is_in(GDK_WINDOW_STATE_MAXIMIZED)) {
     last_place_.emplace();
     gtk_window_get_position(window_, &last_place_->x, &last_place_->y);
   }
@@ -122,7 +122,7 @@ void MainWindow::on_visible_changed(GParamSpec*) {
 }
 
 gboolean MainWindow::on_resized(GdkEvent*) {
-  if (!is_maximised()) gtk_window_get_size(window_, &width_, &height_);
+  if (!is_in(GDK_WINDOW_STATE_MAXIMIZED)) gtk_window_get_size(window_, &width_, &height_);
   return FALSE;
 }
 
@@ -132,16 +132,14 @@ gboolean MainWindow::on_state_changed(GdkEvent*) {
 }
 
 /// By the system's word: GTK's own comes later than the new size.
-bool MainWindow::is_maximised() const {
+bool MainWindow::is_in(GdkWindowState state) const {
   GdkWindow* shown = gtk_widget_get_window(GTK_WIDGET(window_));
-  return shown != nullptr && (gdk_window_get_state(shown) & GDK_WINDOW_STATE_MAXIMIZED) != 0;
+  return shown != nullptr && (gdk_window_get_state(shown) & state) != 0;
 }
 
 void MainWindow::report_view() {
-  GdkWindow* shown = gtk_widget_get_window(GTK_WIDGET(window_));
-  const bool is_minimised =
-      shown != nullptr && (gdk_window_get_state(shown) & GDK_WINDOW_STATE_ICONIFIED) != 0;
-  if (!gtk_widget_get_visible(GTK_WIDGET(window_)) || is_minimised) return report_.view(WindowView::Hidden);
+  if (!gtk_widget_get_visible(GTK_WIDGET(window_)) || is_in(GDK_WINDOW_STATE_ICONIFIED))
+    return report_.view(WindowView::Hidden);
   report_.view(gtk_window_is_active(window_) ? WindowView::InFront : WindowView::Behind);
 }
 

@@ -36,7 +36,7 @@ class MainWindow {
   void on_visible_changed(GParamSpec*);
   gboolean on_resized(GdkEvent*);
   gboolean on_state_changed(GdkEvent*);
-  bool is_maximised() const;
+  bool is_in(GdkWindowState state) const;
   void report_view();
 
   GtkWindow* window_;
