@@ -62,8 +62,10 @@ Result<> Database::insert_quarantine_item(const QuarantineItem& item) {
 Result<> Database::finish_quarantine(std::string_view id, std::string_view at) {
   const auto writer = TRY(conn());
   return writer->in_transaction([&]() -> Result<> {
-    TRY(writer->change("UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULL WHERE id = ?1", id,
-                       at));
+    TRY(writer->change(
+        "UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULLIF(under_way, 'taking') "
+        "WHERE id = ?1",
+        id, at));
     // Another finder may have reported the file meanwhile, also in this row, and the last row tells what
     // became of it.
     TRY(writer->change(

@@ -19,7 +19,7 @@ inline std::mutex one_taking;
 /// When files left their places, by id, while the store refuses to note it. For whoever holds `one_taking`,
 /// as is what notes it.
 inline std::map<std::string, std::string> taken_at;
-Result<> note_taken(db::Database& store);
+Result<> note_taken(db::Database& store, const QuarantineVault& vault);
 
 /// Held by whoever decides what becomes of a file in quarantine, and by the start while it looks whether the
 /// list is true.

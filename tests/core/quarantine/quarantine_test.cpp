@@ -287,13 +287,18 @@ TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
 }
 
 TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
-  const types::Detection found = find("a", "bad");
-  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-  // Nothing can be noted as long as the file is there.
-  refuse("UPDATE ON quarantine_items");
-  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
-  EXPECT_FALSE(vault_.has_file(found.threat.id));
-  EXPECT_EQ(listed(), 0u);
+  for (const bool is_full_before : {false, true}) {
+    const types::Detection found = find("a", "bad");
+    if (is_full_before) refuse("UPDATE ON quarantine_items");
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    // Nothing can be noted as long as the file is there.
+    if (!is_full_before) refuse("UPDATE ON quarantine_items");
+    EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
+    EXPECT_FALSE(vault_.has_file(found.threat.id));
+    accept();
+    quarantine::settle_under_way(*store_, vault_).value();
+    EXPECT_EQ(listed(), 0u) << is_full_before;
+  }
 }
 
 TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
