@@ -195,7 +195,7 @@ test(`a full disk costs no file and no protection (DISK=${kind}, SEED=${seed})`,
   const disk = new SmallDisk(kind);
   const home = privateHome(t, disk.folder);
   t.after(() => disk.giveBack());
-  // The log has room at all times, so that it tells of everything.
+  // The log always has room, so that it can tell of a failure.
   const driver = await Driver.start(home, { ...noCloud, XDG_STATE_HOME: disk.place, QUELVANE_LOG_ALL: "1" });
   const person = new Person(home, driver);
   const work = async () => {
