@@ -237,6 +237,8 @@ class Database {
   bool is_excluded_path(const std::filesystem::path& path) const;
   /// Whether a file with this SHA-256 was marked safe.
   bool is_trusted(std::string_view digest) const;
+  /// Whether the person wants what was found left alone. They may decide so at any time after the look at it.
+  bool allows(const types::Detection& found) const;
 
   // file_hash_cache.cpp: digests of files that a scan need not read again
   /// Gives them one by one: there are hundreds of thousands.
@@ -277,7 +279,8 @@ class Database {
   Result<> take_back_quarantine(std::string_view id);
   /// The same, and its detection is forgotten too.
   Result<> forget_quarantine(std::string_view id);
-  /// Whether the file that somebody found here then is in quarantine: taken since, with nothing in its place.
+  /// Whether the file that somebody found here then is in quarantine, or on its way back: taken since, with
+  /// nothing in its place.
   bool has_taken(const std::string& path, std::string_view found_at);
 
   // usage.cpp: how the computer was used. Both days are included, the last hour is not.

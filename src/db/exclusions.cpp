@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "base/times.h"
 #include "db/database.h"
+#include "state/detection.h"
 
 namespace db {
 
@@ -99,5 +100,9 @@ bool Database::is_excluded_path(const std::filesystem::path& path) const {
 }
 
 bool Database::is_trusted(std::string_view digest) const { return exclusions_.get().trusts(digest); }
+
+bool Database::allows(const types::Detection& found) const {
+  return is_excluded_path(found.file) || is_trusted(found.sha256);
+}
 
 }  // namespace db

@@ -62,11 +62,17 @@ Result<> Database::insert_quarantine_item(const QuarantineItem& item) {
 Result<> Database::finish_quarantine(std::string_view id, std::string_view at) {
   const auto writer = TRY(conn());
   return writer->in_transaction([&]() -> Result<> {
-    TRY(writer->change("UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULL WHERE id = ?1", id,
-                       at));
-    // Another finder may have reported the file meanwhile, and the last row tells what became of it.
-    TRY(writer->change("UPDATE threat_log SET rowid = (SELECT MAX(rowid) + 1 FROM threat_log) WHERE id = ?1",
-                       id));
+    TRY(writer->change(
+        "UPDATE quarantine_items SET quarantined_at = ?2, under_way = NULLIF(under_way, 'taking') "
+        "WHERE id = ?1",
+        id, at));
+    // Another finder may have reported the file meanwhile, also in this row, and the last row tells what
+    // became of it.
+    TRY(writer->change(
+        "UPDATE threat_log SET rowid = (SELECT MAX(rowid) + 1 FROM threat_log), action_taken = "
+        "IIF(COALESCE(action_taken, 'reported') = 'reported', 'quarantined', action_taken) "
+        "WHERE id = ?1",
+        id));
     return {};
   });
 }
@@ -130,8 +136,8 @@ bool Database::has_taken(const std::string& path, std::string_view found_at) {
 bool Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {
   bool is_listed = false;
   const Result<> asked = connection.query(
-      "SELECT 1 FROM quarantine_items WHERE (original_path = ?1 OR id = ?3) AND status = 'quarantined' "
-      "AND under_way IS NULL AND quarantined_at >= ?2 LIMIT 1",
+      "SELECT 1 FROM quarantine_items WHERE (original_path = ?1 OR id = ?3) AND under_way IS NULL "
+      "AND quarantined_at >= ?2 LIMIT 1",
       [&](const Row&) { is_listed = true; }, path, since, id_while_taken(path));
   return asked.ok() && is_listed;
 }

@@ -18,8 +18,7 @@ void tell_if_unwritten(const Result<>& report) {
 void ScanFindings::record(types::Detection detection, types::Verdict verdict) {
   if (stop_.stop_requested()) return;
   // The look at the file may be minutes old, and the person may have decided on it since.
-  const db::Database& store = services_.store;
-  if (store.is_excluded_path(detection.file) || store.is_trusted(detection.sha256)) return;
+  if (services_.store.allows(detection)) return;
   const bool is_reported = join_report(detection);
   const types::ThreatInfo& threat = detection.threat;
   const std::string source = "scan:" + scan_type_;
@@ -29,6 +28,7 @@ void ScanFindings::record(types::Detection detection, types::Verdict verdict) {
   const bool took_it = is_to_go && services_.quarantine(detection, source);
   const bool quarantined = took_it || services_.store.has_taken(threat.path, threat.detected_at);
   if (!quarantined) {
+    if (services_.store.allows(detection)) return;  // meanwhile it may have been taken, and given back
     logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
     if (!is_reported) {
       tell_if_unwritten(

@@ -15,6 +15,19 @@ namespace {
 
 constexpr std::string_view kWriting = "Failed to write restored file";
 
+/// Whether the vault has the file. Waits for whoever takes one in: until then it may have to stay in its
+/// place.
+Result<bool> is_taken(std::string_view id, const QuarantineVault& vault) {
+  const std::lock_guard nobody_takes(one_taking);
+  return vault.holds(id);
+}
+
+/// Once it is back, nobody can tell any more when it had left.
+Result<> note_all_taken(db::Database& store, const QuarantineVault& vault) {
+  const std::lock_guard nobody_takes(one_taking);
+  return note_taken(store, vault);
+}
+
 /// Where a file comes back to: a name in its old folder, which is held.
 struct Place {
   platform::HeldFolder folder;
@@ -111,9 +124,10 @@ AppError stay_in_quarantine(std::string_view id, const std::optional<db::Exclusi
 }
 
 Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (!vault.has_file(id)) {
+  if (!is_taken(id, vault).value_or(false)) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
+  TRY(note_all_taken(store, vault));
   const auto file = vault.describe(id);
   if (file.ok() && file->size > room_at(file->path.parent_path()))
     return or_tell(kWriting, Result<>(error::io(ENOSPC)));
@@ -181,7 +195,7 @@ Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& 
 }
 
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (TRY(vault.holds(id))) {
+  if (TRY(is_taken(id, vault))) {
     const auto file = vault.describe(id);
     store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there
     TRY(vault.delete_file(id));

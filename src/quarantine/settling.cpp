@@ -111,12 +111,25 @@ Result<> settle_list(db::Database& store, QuarantineVault& vault) {
 
 }  // namespace
 
+Result<> note_taken(db::Database& store, const QuarantineVault& vault) {
+  while (!taken_at.empty()) {
+    const auto next = taken_at.begin();
+    const bool is_deleted = !TRY(vault.holds(next->first));
+    if (!is_deleted) TRY(store.finish_quarantine(next->first, next->second));
+    taken_at.erase(next);
+  }
+  return {};
+}
+
 Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
   Result<> all;
   {
     const std::lock_guard nobody_takes(one_taking);
-    for (const auto& item : TRY(store.quarantine_items_under_way("taking")))
-      note(settle_taking(item, store, vault), all);
+    all = note_taken(store, vault);
+    if (all.ok()) {
+      for (const auto& item : TRY(store.quarantine_items_under_way("taking")))
+        note(settle_taking(item, store, vault), all);
+    }
   }
   const std::lock_guard nobody_decides(one_decision);
   for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))

@@ -56,6 +56,9 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   const std::lock_guard one_at_a_time(one_taking);
   const auto [file, facts] = TRY(hold(found.file));
   TRY(refuse_spared_file(file, store));
+  // Since it was found, it may have been taken by somebody else, and have come back.
+  if (whom == WantedBy::Quarantine && store.is_trusted(found.sha256))
+    return error::quarantine("It was marked safe.");
   TRY(refuse_without_room(facts, whom, vault));
   const types::ThreatInfo& threat = found.threat;
   if (TRY(vault.holds(threat.id))) return error::quarantine("Another file is in quarantine under this id.");
@@ -78,6 +81,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
     const Result<> noted = store.finish_quarantine(item.id, item.quarantined_at);
     if (!noted.ok()) {
       logging::warn("{} is in quarantine: {}", item.original_path, noted.error().display());
+      taken_at[item.id] = item.quarantined_at;
       left_under_way.raise();
     }
     return item;
@@ -102,7 +106,8 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
   const auto item = take_in(found, source, WantedBy::Quarantine, store, vault, undo);
   // Or somebody who found the same file at the same time was faster.
   if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;
-  logging::error("Failed to quarantine {}: {}", logging::Path{found.threat.path}, item.error().display());
+  if (!store.allows(found))
+    logging::error("Failed to quarantine {}: {}", logging::Path{found.threat.path}, item.error().display());
   return false;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <mutex>
+#include <string>
 #include <string_view>
 
 #include "base/clock.h"
@@ -13,6 +15,11 @@ namespace quarantine {
 /// Held by whoever takes a file in, from the first look at it to the last note. Who finds its place empty
 /// knows then whether another finder took it.
 inline std::mutex one_taking;
+
+/// When files left their places, by id, while the store refuses to note it. For whoever holds `one_taking`,
+/// as is what notes it.
+inline std::map<std::string, std::string> taken_at;
+Result<> note_taken(db::Database& store, const QuarantineVault& vault);
 
 /// Held by whoever decides what becomes of a file in quarantine, and by the start while it looks whether the
 /// list is true.

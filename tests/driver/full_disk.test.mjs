@@ -168,23 +168,43 @@ async function check(person) {
     const places = (path) => inList.filter((one) => one === path).length + isThere(path);
     return files.filter((path) => places(path) !== 1).map((path) => `${basename(path)} is in ${places(path)} places`);
   });
-  for (const { id } of await person.items()) await driver.result("restore_quarantine_item", { itemId: id });
-  assert.deepEqual(files.filter((path) => !isThere(path)), [], "each comes back as it was");
+  const wantedBack = new Set();
+  const takenAgain = new Set();
+  await nothingIsLeft("each comes back as it was, and stays", async () => {
+    // Also those that there was no room for before, and that go into quarantine only now.
+    for (const { id, original_path: path } of await person.items()) {
+      if (wantedBack.has(path)) takenAgain.add(path);
+      wantedBack.add(path);
+      await driver.result("restore_quarantine_item", { itemId: id });
+    }
+    return files.filter((path) => !isThere(path) || takenAgain.has(path));
+  });
 
   const versions = (await driver.result("list_backups")).map(({ backup_path }) => backup_path);
   assert.deepEqual([letter, ...versions].filter((file) => !isWhole(readFileSync(file, "utf8"))), []);
+}
+
+/** What the program did with the files that a failure names. */
+function tellOf(failure, log) {
+  const names = new Set(failure.message.match(/\d+\.(zip|bat)/g));
+  const isAbout = (line) => names.has(line.match(/\/(\d+\.(zip|bat))/)?.[1]);
+  console.log(readFileSync(log, "utf8").split("\n").filter(isAbout).join("\n"));
 }
 
 test(`a full disk costs no file and no protection (DISK=${kind}, SEED=${seed})`, needsDisk, async (t) => {
   const disk = new SmallDisk(kind);
   const home = privateHome(t, disk.folder);
   t.after(() => disk.giveBack());
-  const driver = await Driver.start(home, noCloud);
+  // The log always has room, so that it can tell of a failure.
+  const driver = await Driver.start(home, { ...noCloud, XDG_STATE_HOME: disk.place, QUELVANE_LOG_ALL: "1" });
   const person = new Person(home, driver);
   const work = async () => {
     await live(person, disk);
     disk.makeRoom();
-    await check(person);
+    await check(person).catch((failure) => {
+      tellOf(failure, join(disk.place, "quelvane.desktop/quelvane.log"));
+      throw failure;
+    });
     t.diagnostic(`${person.given.size} files, of which ${person.wanted.size} were wanted back`);
   };
   await Promise.race([work(), driver.ended.then((how) => assert.fail(`the program ended: ${how}`))]);

@@ -31,6 +31,7 @@ FindingOutcome settle_finding(types::Detection found, types::Verdict verdict, co
   if (report && !is_outdated) found.threat.id = report->id;
   outcome.is_quarantined = outcome.is_to_go && quarantine(found, source);
   if (outcome.is_quarantined) return outcome;
+  if (store.allows(found)) return {};
   Result<> told;
   if (!report) told = store.insert_threat(found.threat, source, db::actions::kReported);
   else if (is_outdated) told = store.renew_report(report->id, found);

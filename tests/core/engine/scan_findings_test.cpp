@@ -12,6 +12,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using state::ScanStatus;
+using testing::IsEmpty;
 using testing::SizeIs;
 
 TEST_F(ScanRun, ALateAnswerOfTheCloudDoesNotHideThatTheFileIsInQuarantine) {
@@ -57,6 +58,16 @@ TEST_F(ScanRun, HeedsWhatThePersonAllowsAfterTheLookAtTheFile) {
   scan("custom");
   EXPECT_THAT(quarantined_, SizeIs(1));
   EXPECT_THAT(now().threats, SizeIs(1));
+}
+
+TEST_F(ScanRun, HeedsWhatThePersonAllowsWhileTheFileIsAboutToBeTaken) {
+  write("1.com", eicar());
+  services_.quarantine = [&](const types::Detection& found, std::string_view) {
+    return !store_->add_exclusion("file", found.threat.path, found.sha256).ok();
+  };
+  scan("custom");
+  EXPECT_THAT(store_->findings().value(), IsEmpty());
+  EXPECT_THAT(now().threats, IsEmpty());
 }
 
 TEST_F(ScanRun, AFileThatIsQuarantinedWhileTheCloudThinksWaitsForNobody) {

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "db/exclusions.h"
 #include "db/findings.h"
 #include "engine/scan_file.h"
 #include "private_store.h"
@@ -34,6 +35,21 @@ TEST_F(MonitorAlerts, AFileThatGoesIntoQuarantineLaterStaysOneFinding) {
   file().run("DROP TRIGGER full").value();
   EXPECT_FALSE(settle().is_new_malware);
   EXPECT_THAT(ids, testing::ElementsAre(ids[0], ids[0], ids[0]));
+}
+
+TEST_F(MonitorAlerts, WhatIsMarkedSafeSinceTheLookAtItIsNotReported) {
+  const auto store = open();
+  const std::string path = folder_.path() / "a.com";
+  std::ofstream{path} << "bad";
+  const types::Detection found{engine::new_threat(path, "Evil", "high", "Malware", types::Verdict::Malicious),
+                               "digest", path};
+  const auto quarantine = [&](const auto&, auto) {
+    return !store->add_exclusion("file", path, "digest").ok();
+  };
+  const auto outcome =
+      monitors::settle_finding(found, types::Verdict::Malicious, "realtime", *store, quarantine);
+  EXPECT_FALSE(outcome.is_to_go || outcome.is_new_malware);
+  EXPECT_THAT(store->findings().value(), testing::IsEmpty());
 }
 
 TEST_F(MonitorAlerts, AReportedFileThatComesBackNeedsActionAgain) {

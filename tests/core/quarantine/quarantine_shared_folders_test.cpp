@@ -133,7 +133,7 @@ TEST_F(SharedFolder, WhatAKillLeftBesideItsNameIsSettled) {
 
 TEST_F(SharedFolder, NothingComesBackWithMoreThanPlainRights) {
   const auto mode_after = [&](mode_t mode, bool is_anothers, bool is_of_an_older_edition) {
-    const types::Detection found = find(shared_ / "a", "bad");
+    const types::Detection found = find(shared_ / "a", std::to_string(mode));
     EXPECT_TRUE(!is_anothers || give_away(found.file));
     EXPECT_EQ(::chmod(found.file.c_str(), mode), 0);
     EXPECT_TRUE(take(found));
@@ -179,7 +179,9 @@ TEST_F(SharedFolder, LinksOfThePersonLeadThereAndBack) {
   fs::remove(shared_ / "disk/new");
   EXPECT_EQ(restore(taken), "");
   EXPECT_THAT(files_in(shared_ / "disk/new"), ElementsAre("a: bad"));
-  EXPECT_EQ(store_->list_exclusions()->front().path, taken.file);
+  const db::Exclusion trusted = store_->list_exclusions()->front();
+  EXPECT_EQ(trusted.path, taken.file);
+  store_->remove_exclusion(trusted.id).value();
 
   // A restore that died once the file was there ends at the next start.
   ASSERT_TRUE(take(taken));

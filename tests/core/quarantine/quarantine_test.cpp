@@ -1,6 +1,7 @@
 #include "quarantine/quarantine.h"
 
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -165,7 +166,8 @@ TEST_F(Quarantine, AReportFromMeanwhileDoesNotHideWhereTheFileIs) {
   const types::ThreatInfo taken = find("a", "bad").threat, reported = find("a", "bad").threat;
   store_->insert_quarantine_item({.id = taken.id, .original_path = taken.path}).value();
   store_->insert_threat(taken, "scan:quick", "quarantined").value();
-  store_->insert_threat(reported, "realtime", "reported").value();
+  for (const types::ThreatInfo& threat : {taken, reported})
+    store_->insert_threat(threat, "realtime", "reported").value();
   store_->finish_quarantine(taken.id, times::rfc3339(times::now())).value();
   EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined);
 }
@@ -187,6 +189,24 @@ TEST_F(Quarantine, ALateReportOfATakenFileDoesNotHideWhereItIs) {
   EXPECT_EQ(state_after_report_of(newer), db::FindingState::Gone);
 }
 
+TEST_F(Quarantine, AReportFromBeforeTheFileLeftIsLateHoweverLateThatIsNoted) {
+  for (const bool is_wanted_back : {false, true}) {
+    const types::Detection found = find("a", "bad", true);
+    types::ThreatInfo late = found.threat;
+    late.id = "late";
+    refuse("UPDATE ON quarantine_items");
+    file_steps::interrupt(0, [&] { late.detected_at = times::rfc3339(times::now()); });
+    EXPECT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    accept();
+    file_steps::fill_disk(is_wanted_back);
+    if (is_wanted_back) EXPECT_FALSE(quarantine::restore_item(found.threat.id, *store_, vault_).ok());
+    else quarantine::settle_under_way(*store_, vault_).value();
+    file_steps::fill_disk(false);
+    store_->insert_threat(late, "scan:quick", "reported").value();
+    EXPECT_EQ(store_->findings()->front().state, db::FindingState::Quarantined) << is_wanted_back;
+  }
+}
+
 TEST_F(Quarantine, AFileThatIsRenamedMeanwhileWasNotTaken) {
   ASSERT_TRUE(quarantine::quarantine_threat(find("a.com", "older"), "realtime", *store_, vault_));
   bool was_renamed = true;
@@ -201,6 +221,42 @@ TEST_F(Quarantine, AFileThatIsRenamedMeanwhileWasNotTaken) {
     EXPECT_EQ(is_taken, vault_.has_file(found.threat.id)) << step;
   }
   file_steps::interrupt(-1, {});
+}
+
+TEST_F(Quarantine, AFileThatCameBackIsNotTakenForAnOlderLookAtIt) {
+  const types::Detection scan = find("a.com", "bad", true), monitor = find("a.com", "bad", true);
+  ASSERT_TRUE(quarantine::quarantine_threat(scan, "scan:quick", *store_, vault_));
+  ASSERT_TRUE(quarantine::restore_item(scan.threat.id, *store_, vault_).ok());
+  EXPECT_FALSE(quarantine::quarantine_threat(monitor, "realtime", *store_, vault_));
+  EXPECT_EQ(read(monitor.file), "bad");
+  EXPECT_EQ(action(monitor.threat.id), "none");
+  EXPECT_EQ(decide(report(monitor)), "it succeeded") << "the person may want it";
+}
+
+TEST_F(Quarantine, AFileComesBackToItsOwnNameAlsoWhileItIsTaken) {
+  int restores = 0;
+  bool is_over = false;
+  for (int step = 0; !is_over; ++step) {
+    const types::Detection found = find("a.com", std::to_string(step), true);
+    std::future<Result<>> restored;
+    is_over = true;
+    file_steps::interrupt(step, [&] {
+      is_over = false;
+      if (!vault_.has_file(found.threat.id)) return;
+      restored = std::async(std::launch::async, [&, id = found.threat.id] {
+        return quarantine::restore_item(id, *store_, vault_);
+      });
+      restored.wait_for(std::chrono::milliseconds(100));  // it has to wait for the taking
+    });
+    EXPECT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    if (!restored.valid()) continue;
+    ++restores;
+    EXPECT_EQ(failure(restored.get()), "it succeeded");
+    EXPECT_EQ(read(found.file), std::to_string(step));
+    EXPECT_EQ(action(found.threat.id), "restored");
+  }
+  file_steps::interrupt(-1, {});
+  EXPECT_GT(restores, 1);
 }
 
 TEST_F(Quarantine, ARestoredFileLeavesWhatStandsInItsPlace) {
@@ -218,7 +274,7 @@ TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
   std::string umlauts = "a";
   for (int i = 0; i < 122; ++i) umlauts += "\u00e4";
   for (const std::string& name : {"a." + std::string(250, 'x'), umlauts + ".txt"}) {
-    types::Detection found = find("a", "bad");
+    types::Detection found = find("a", name);
     fs::rename(found.file, people_ / name);
     found.threat.path = found.file = people_ / name;
     ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
@@ -231,13 +287,18 @@ TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
 }
 
 TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
-  const types::Detection found = find("a", "bad");
-  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-  // Nothing can be noted as long as the file is there.
-  refuse("UPDATE ON quarantine_items");
-  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
-  EXPECT_FALSE(vault_.has_file(found.threat.id));
-  EXPECT_EQ(listed(), 0u);
+  for (const bool is_full_before : {false, true}) {
+    const types::Detection found = find("a", "bad");
+    if (is_full_before) refuse("UPDATE ON quarantine_items");
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+    // Nothing can be noted as long as the file is there.
+    if (!is_full_before) refuse("UPDATE ON quarantine_items");
+    EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
+    EXPECT_FALSE(vault_.has_file(found.threat.id));
+    accept();
+    quarantine::settle_under_way(*store_, vault_).value();
+    EXPECT_EQ(listed(), 0u) << is_full_before;
+  }
 }
 
 TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
@@ -345,9 +406,9 @@ TEST_F(Quarantine, AFailedRestoreTakesItsNotesBack) {
     const auto restored = quarantine::restore_item(found.threat.id, *store_, vault_);
     ASSERT_EQ(restored.ok(), !interrupted);
     if (interrupted) break;
-    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
     for (const auto& trusted : store_->list_exclusions().value())
       store_->remove_exclusion(trusted.id).value();
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
   }
   EXPECT_FALSE(store_->is_trusted(found.sha256));
   EXPECT_FALSE(vault_.take_restored(found.file));
