@@ -13,7 +13,8 @@
 namespace quarantine {
 
 /// Held by whoever takes a file in, from the first look at it to the last note. Who finds its place empty
-/// knows then whether another finder took it.
+/// knows then whether another finder took it. May be waited for while `one_decision` is held, and never the
+/// other way round.
 inline std::mutex one_taking;
 
 /// When files left their places, by id, while the store refuses to note it. For whoever holds `one_taking`,
