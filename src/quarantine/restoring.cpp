@@ -3,7 +3,6 @@
 
 #include "base/logging.h"
 #include "db/exclusions.h"
-#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
@@ -160,6 +159,7 @@ Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, 
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
+  if (const auto file = vault.describe(id); file.ok()) TRY(refuse_silent_folder(file->path));
   const std::lock_guard one_at_a_time(one_decision);
   return restore(id, store, vault);
 }
@@ -167,8 +167,7 @@ Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault&
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (!vault.has_file(id)) return {};
   const auto file = vault.describe(id);
-  if (file.ok() && !platform::answers(file->path.parent_path()))
-    return error::quarantine("Its folder does not answer.");
+  if (file.ok()) TRY(refuse_silent_folder(file->path));
   if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
   return restore(id, store, vault);
 }
