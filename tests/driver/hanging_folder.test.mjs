@@ -11,10 +11,14 @@ import { Driver, privateHome } from "./driver.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
 
+const letterIn = (folder) => ({ path: join(folder, "letter.txt") });
 const cases = {
-  "a watched folder": () => {},
+  "a watched folder": async (driver, folder) => {
+    assert.equal((await driver.call("backup_file", letterIn(folder))).error, "Its folder does not answer.");
+    assert.deepEqual(await driver.result("list_backups"), [], "nobody else's versions wait for it");
+  },
   "a file that a command reads": (driver, folder) => {
-    driver.send({ id: "hangs", command: "backup_file", args: { path: join(folder, "letter.txt") } });
+    driver.send({ id: "hangs", command: "backup_file", args: letterIn(folder) });
   },
 };
 
@@ -28,7 +32,8 @@ for (const [what, begin] of Object.entries(cases)) {
     const home = privateHome(t);
     folder = join(home, "Documents");
     mkdirSync(folder);
-    mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder]);
+    const how = what === "a watched folder" ? [] : ["lists"];
+    mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, ...how]);
     const isMounted = await new Promise((resolve) => {
       mount.stdout.on("data", () => resolve(true));
       mount.on("exit", () => resolve(false));
@@ -37,7 +42,7 @@ for (const [what, begin] of Object.entries(cases)) {
 
     const driver = await Driver.start(home, noCloud);
     await driver.result("set_gaming_mode", { enabled: true });
-    begin(driver, folder);
+    await begin(driver, folder);
     await driver.result("startup_restart");
     const starts = () => driver.lines.filter((line) => "ready" in line || "failed" in line);
     await until("it has started again", () => starts().length === 2);
