@@ -175,8 +175,11 @@ Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVau
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   const Result<> deleted = go_on_deleting(id, store, vault);
-  if (!deleted.ok()) left_under_way.raise();
-  return deleted;
+  if (deleted.ok()) return {};
+  const bool is_gone = !vault.holds(id).value_or(true);
+  if (is_gone) deleted_but_listed.lock_anyway()->emplace(id);
+  left_under_way.raise();
+  return is_gone ? Result<>() : deleted;
 }
 
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {

@@ -41,6 +41,13 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 
+/// For one that is gone for good. Another may be in quarantine under its id by now.
+Result<> forget_deleted(const std::string& id, db::Database& store, const QuarantineVault& vault) {
+  if (!vault.has_file(id)) TRY(store.delete_quarantine_item(id));
+  deleted_but_listed.lock_anyway()->erase(id);
+  return {};
+}
+
 /// From what the vault knows of it.
 Result<> list_again(const std::string& id, const QuarantinedFile& file, db::Database& store) {
   const auto logged = TRY(store.find_detection(id));
@@ -121,6 +128,8 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
   const std::lock_guard nobody_decides(one_decision);
   for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
     note(go_on_deleting(item.id, store, vault), all);
+  for (const std::string& id : std::set<std::string>(*deleted_but_listed.lock_anyway()))
+    note(forget_deleted(id, store, vault), all);
   for (const auto& item : TRY(store.restored_quarantine_items()))
     note(go_on_restoring(item.id, store, vault), all);
   return all;

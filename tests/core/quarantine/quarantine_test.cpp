@@ -276,6 +276,19 @@ TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
   EXPECT_EQ(listed(), 0u);
 }
 
+TEST_F(Quarantine, ADeletionThatTheStoreCantNoteIsOneAllTheSame) {
+  const types::Detection found = find("a", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  refuse("UPDATE ON quarantine_items");
+  refuse("DELETE ON quarantine_items");
+  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
+  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
+  EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
+  accept();
+  quarantine::settle_under_way(*store_, vault_).value();
+  EXPECT_EQ(listed(), 0u);
+}
+
 TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
   const types::Detection kept = find("1", "bad"), deleted = find("2", "worse");
   for (const auto& found : {kept, deleted})
