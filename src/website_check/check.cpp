@@ -18,7 +18,7 @@ namespace website_check {
 namespace {
 
 struct Looks {
-  std::variant<NotGiven, Chain> given = NotGiven::NoAnswer;
+  Handshake handshake;
   ServiceView service;
   Connectivity network;
   /// How far this computer's clock is ahead, by what each of them said.
@@ -28,6 +28,14 @@ struct Looks {
 
 std::optional<std::string> host_for_service(const Site& site) {
   return site.is_public_website() ? std::optional(site.host) : std::nullopt;
+}
+
+/// A proxy also finds names that this computer's network doesn't know. Then only the service tells of one that
+/// nobody has.
+bool has_no_name(const Looks& looks) {
+  const auto* outside = std::get_if<NotSeenOutside>(&looks.service.outside);
+  const bool is_nobodys = outside != nullptr && *outside == NotSeenOutside::NoAddress;
+  return looks.addresses.empty() && (!looks.handshake.proxy_refused || is_nobodys);
 }
 
 /// Whether connections are taken where a plain page is, after none was made to a secure one. Only one address
@@ -40,7 +48,9 @@ bool has_plain_page(const Site& site, const Looks& looks) {
   if (address->is_private()) return is_open(site.port == 443 ? 80 : site.port);  // a device, such as a router
   // A website that only takes too long for its answer has a secure page.
   const bool was_seen_outside = std::holds_alternative<ServiceCertificate>(looks.service.outside);
-  return site.port == 443 && !was_seen_outside && is_open(80) && !is_open(443);
+  // Where a proxy leads to websites, the network often answers in their place to whoever goes around it.
+  const bool is_direct = !looks.handshake.proxy_refused;
+  return site.port == 443 && is_direct && !was_seen_outside && is_open(80) && !is_open(443);
 }
 
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }
@@ -76,7 +86,7 @@ Looks look(const Site& site, const api::ApiClient& service, const std::stop_toke
                    look_up(site.host_without_brackets(), stop).value_or(std::vector<IpAddress>());
              })
       .ignore();
-  looks.given = shake_hands(http, site);
+  looks.handshake = shake_hands(http, site);
   beside.stop();  // waits for them
   return looks;
 }
@@ -106,7 +116,7 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
             .now = now(),
             .clock_offset = looks.ahead_of_service ? looks.ahead_of_service : looks.ahead_of_network};
 
-  if (const auto* chain = std::get_if<Chain>(&looks.given)) {
+  if (const auto* chain = std::get_if<Chain>(&looks.handshake.given)) {
     if (auto certificate = read_certificate(chain->own)) {
       seen.certificate = *std::move(certificate);
       seen.refused = ask_for_trust(makers, *chain, site, seen.now, stop);
@@ -114,8 +124,8 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
       seen.certificate = NotGiven::NotSecure;
     }
   } else {
-    NotGiven reason = std::get<NotGiven>(looks.given);
-    if (reason == NotGiven::NoAnswer && looks.addresses.empty()) reason = NotGiven::NoName;
+    NotGiven reason = std::get<NotGiven>(looks.handshake.given);
+    if (reason == NotGiven::NoAnswer && has_no_name(looks)) reason = NotGiven::NoName;
     if (reason == NotGiven::NoAnswer && has_plain_page(site, looks)) reason = NotGiven::NotSecure;
     seen.certificate = reason;
   }

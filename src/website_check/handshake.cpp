@@ -78,7 +78,7 @@ void watch(const SSL* connection, int where, int result) {
 
 }  // namespace
 
-std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const Site& site) {
+Handshake shake_hands(const api::http::Client& http, const Site& site) {
   Recorder recorder{.site = site};
   const api::http::Outcome outcome =
       http.send({.url = fmt::format("https://{}:{}/", site.host, site.port),
@@ -91,11 +91,12 @@ std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const S
                    // Browsers open websites that know no secure renegotiation.
                    SSL_CTX_set_options(settings, SSL_OP_LEGACY_SERVER_CONNECT);
                  }});
-  if (recorder.chain) return *std::move(recorder.chain);
-  if (recorder.has_misspoken) return NotGiven::NotSecure;
+  if (recorder.chain) return {*std::move(recorder.chain)};
+  if (recorder.has_misspoken) return {NotGiven::NotSecure};
   const auto* failure = std::get_if<api::http::Failure>(&outcome);
   const bool was_ended = failure != nullptr && failure->kind == api::http::Failure::Kind::Unreached;
-  return recorder.has_begun && was_ended ? NotGiven::BrokenOff : NotGiven::NoAnswer;
+  if (recorder.has_begun) return {was_ended ? NotGiven::BrokenOff : NotGiven::NoAnswer};
+  return {NotGiven::NoAnswer, was_ended};
 }
 
 }  // namespace website_check

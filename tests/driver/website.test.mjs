@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import { X509Certificate } from "node:crypto";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService } from "../cloud/service.mjs";
@@ -388,6 +388,92 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
     });
   }
+
+  // A proxy finds names that this computer's network doesn't know.
+  const refusals = [
+    { cause: "on_the_way", outside: seen(good) },
+    { cause: "no_such_site", outside: { state: "no_address" } },
+    // Whoever goes around the proxy is answered by the network in the website's place.
+    { cause: "down", outside: { state: "no_answer" }, leadsTo: address },
+  ];
+  for (const { cause, outside, leadsTo } of refusals) {
+    test(`${cause}: the proxy leads to other websites, but not to this one`, async () => {
+      network.names = { "proxy.example": "203.0.113.31", [site]: leadsTo };
+      cloud.websites = { [site]: outside };
+      const closeNetwork = await network.plain(address, (_, response) => response.end("Use the proxy"));
+      const refuse = (socket) => socket.once("data", () => socket.end("HTTP/1.1 403 Forbidden\r\n\r\n"));
+      const closeProxy = await network.socket("203.0.113.31", refuse, 3128);
+      const behind = startBehind("https")();
+      await behind.started();
+      const { ok: verdict } = await behind.call("check_website", { address: site });
+      await behind.end();
+      closeProxy();
+      closeNetwork();
+      assert.equal(verdict.cause, cause, JSON.stringify(verdict, null, 2));
+    });
+  }
+
+  test("a proxy gets the login that is set for it, and for secure pages too", async () => {
+    network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
+    const asked = [];
+    const take = (socket) => socket.once("data", (data) => asked.push(data.toString()) && socket.destroy());
+    const closeProxy = await network.socket("203.0.113.31", take, 3128);
+    const proxy = "host='proxy.example'\nport=3128\n";
+    const login = "use-authentication=true\nauthentication-user='anna'\nauthentication-password='hunter2'\n";
+    const settings = `[system/proxy]\nmode='manual'\n[system/proxy/https]\n${proxy}[system/proxy/http]\n${proxy}${login}`;
+    const behind = startInGnome(settings);
+    await behind.started();
+    await behind.call("check_website", { address: site });
+    await behind.end();
+    closeProxy();
+    const connecting = asked.find((request) => request.startsWith(`CONNECT ${site}:443`));
+    assert.match(connecting, new RegExp(`Proxy-Authorization: Basic ${btoa("anna:hunter2")}`));
+  });
+
+  const lacking = {
+    "its settings": () => startInGnome("", { XDG_DATA_DIRS: "/none" }),
+    // Nobody carries out the script there.
+    "a session bus": () => startInGnome("[system/proxy]\nmode='auto'\nautoconfig-url='http://203.0.113.31/proxy.pac'"),
+  };
+  for (const [what, start] of Object.entries(lacking)) {
+    test(`a desktop without ${what} is asked for no proxy in vain`, async () => {
+      network.names = { [site]: address, [testHost]: "203.0.113.80" };
+      cloud.websites = { [site]: seen(good) };
+      const close = await answersHere(good);
+      const without = start();
+      await without.started();
+      const { ok: verdict } = await without.call("check_website", { address: site });
+      assert.equal(await without.end(), 0);
+      close();
+      assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    });
+  }
+
+  test("the script that tells the proxy on KDE is heeded, and carried out by another process", async () => {
+    network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
+    cloud.websites = { [site]: seen(good) };
+    const keyring = await PrivateKeyring.start(test);
+    const script = `function FindProxyForURL(url) {
+      return url.indexOf("https:") == 0 ? "PROXY proxy.example:3128" : "DIRECT"; }`;
+    const closers = [
+      await answersHere(good),
+      await network.plain("203.0.113.32", (_, response) => response.end(script)),
+      await network.proxy("203.0.113.31", false, ways),
+    ];
+    const home = privateHome(test);
+    const settings = "[Proxy Settings]\nProxyType=2\nProxy Config Script=http://203.0.113.32/proxy.pac\n";
+    mkdirSync(join(home, ".config"));
+    writeFileSync(join(home, ".config/kioslaverc"), settings);
+    const desktop = { XDG_CURRENT_DESKTOP: "KDE", KDE_FULL_SESSION: "true", GIO_USE_PROXY_RESOLVER: "libproxy" };
+    const behind = startDriver(home, { ...desktop, ...keyring.session });
+    await behind.started();
+    const { ok: verdict } = await behind.call("check_website", { address: site });
+    const libraries = readFileSync(`/proc/${behind.pid}/maps`, "utf8");
+    await behind.end();
+    for (const close of closers) close();
+    assert.equal(verdict.cause, "fine", JSON.stringify(verdict, null, 2));
+    assert.ok(libraries.includes("libgio") && !libraries.includes("javascriptcore"));
+  });
 
   test("a silent server that should tell the proxy holds up nothing for long", async () => {
     network.names = { [site]: address, [testHost]: "203.0.113.80" };

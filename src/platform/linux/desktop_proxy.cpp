@@ -1,7 +1,9 @@
 #include "platform/desktop_proxy.h"
 
 #include <gio/gio.h>
+#include <optional>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -17,20 +19,81 @@ GLogWriterOutput write_no_proxy(GLogLevelFlags level, const GLogField* fields, g
   return g_log_writer_default(level, fields, count, nullptr);
 }
 
-GProxyResolver* resolver() {
-  static GProxyResolver* const ours = [] {
+/// Where the desktop's settings are not installed, or not found, GLib would end the program.
+bool has_settings() {
+  GSettingsSchemaSource* installed = g_settings_schema_source_get_default();
+  GSettingsSchema* proxy =
+      installed ? g_settings_schema_source_lookup(installed, "org.gnome.system.proxy", TRUE) : nullptr;
+  if (proxy != nullptr) g_settings_schema_unref(proxy);
+  return proxy != nullptr;
+}
+
+char** ask_settings(const std::string& url) {
+  static GProxyResolver* const resolver = [] {
     g_log_set_writer_func(write_no_proxy, nullptr, nullptr);
-    return g_proxy_resolver_get_default();
+    return has_settings() ? g_proxy_resolver_get_default() : nullptr;
   }();
-  return ours;
+  return resolver != nullptr ? g_proxy_resolver_lookup(resolver, url.c_str(), nullptr, nullptr) : nullptr;
+}
+
+/// The address of the script that decides by KDE's settings, empty when the network tells it; nothing when no
+/// script decides.
+std::optional<std::string> script_of_kde() {
+  if (g_getenv("KDE_FULL_SESSION") == nullptr) return std::nullopt;
+  constexpr const char* kGroup = "Proxy Settings";
+  std::vector<std::string> folders = {g_get_user_config_dir()};
+  for (const char* const* each = g_get_system_config_dirs(); *each != nullptr; ++each)
+    folders.emplace_back(*each);
+  for (const std::string& folder : folders) {
+    g_autoptr(GKeyFile) settings = g_key_file_new();
+    g_key_file_load_from_file(settings, (folder + "/kioslaverc").c_str(), G_KEY_FILE_NONE, nullptr);
+    if (!g_key_file_has_key(settings, kGroup, "ProxyType", nullptr)) continue;
+    const int type = g_key_file_get_integer(settings, kGroup, "ProxyType", nullptr);
+    if (type == 3) return "";
+    if (type != 2) return std::nullopt;
+    g_autofree char* script = g_key_file_get_string(settings, kGroup, "Proxy Config Script", nullptr);
+    return script == nullptr ? "" : script;
+  }
+  return std::nullopt;
+}
+
+/// Asks the process that carries out such scripts for GNOME. GLib would do it in this one, where a hostile
+/// script takes all memory.
+char** carry_out(const std::string& script, const std::string& url) {
+  constexpr const char* kName = "org.gtk.GLib.PACRunner";
+  g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+  if (bus == nullptr) return nullptr;
+  g_autoptr(GVariant) answer =
+      g_dbus_connection_call_sync(bus, kName, "/org/gtk/GLib/PACRunner", kName, "Lookup",
+                                  g_variant_new("(ss)", script.c_str(), url.c_str()), G_VARIANT_TYPE("(as)"),
+                                  G_DBUS_CALL_FLAGS_NONE, G_MAXINT, nullptr, nullptr);
+  char** proxies = nullptr;
+  if (answer != nullptr) g_variant_get(answer, "(^as)", &proxies);
+  return proxies;
+}
+
+/// Empty for none.
+std::string first_proxy(const std::string& url) {
+  const std::optional<std::string> script = script_of_kde();
+  g_auto(GStrv) proxies = script ? carry_out(*script, url) : ask_settings(url);
+  const std::string first = proxies != nullptr && proxies[0] != nullptr ? proxies[0] : "";
+  // Without an address when nobody can carry out the script that decides.
+  const bool is_address = first.find("://") != std::string::npos;
+  return is_address && first != "direct://" ? first : "";
 }
 
 }  // namespace
 
 std::string desktop_proxy(const std::string& url) {
-  g_auto(GStrv) proxies = g_proxy_resolver_lookup(resolver(), url.c_str(), nullptr, nullptr);
-  const std::string first = proxies != nullptr && proxies[0] != nullptr ? proxies[0] : "";
-  return first == "direct://" ? "" : first;
+  constexpr std::string_view kPlain = "http://", kSecure = "https://";
+  std::string proxy = first_proxy(url);
+  if (proxy.empty() || !url.starts_with(kSecure)) return proxy;
+  // GLib adds the login of GNOME's settings only for plain http, and the same proxy wants it either way.
+  std::string with_login = first_proxy(std::string(kPlain) + url.substr(kSecure.size()));
+  const std::size_t login_end = with_login.rfind('@');
+  const bool is_same =
+      login_end != std::string::npos && proxy == std::string(kPlain) + with_login.substr(login_end + 1);
+  return is_same ? with_login : proxy;
 }
 
 }  // namespace platform

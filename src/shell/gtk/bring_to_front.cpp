@@ -30,18 +30,28 @@ bool blurs_x11_windows() {
 /// On Wayland only a window that appears comes to the front. The questions that it has open would stay
 /// behind.
 void appear_anew(GtkWindow* window) {
+  const OwnedText folder(
+      GTK_IS_FILE_CHOOSER(window) ? gtk_file_chooser_get_current_folder(GTK_FILE_CHOOSER(window)) : nullptr);
   gtk_widget_hide(GTK_WIDGET(window));
+  // A folder chooser forgets where it was.
+  if (folder != nullptr) gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(window), folder.get());
   gtk_widget_show(GTK_WIDGET(window));
-  GList* windows = gtk_window_list_toplevels();
-  for (GList* other = windows; other != nullptr; other = other->next) {
-    GtkWindow* question = GTK_WINDOW(other->data);
-    const bool is_open = gtk_widget_get_visible(GTK_WIDGET(question));
-    if (is_open && gtk_window_get_transient_for(question) == window) appear_anew(question);
-  }
-  g_list_free(windows);
+  if (GtkWindow* question = question_of(window)) appear_anew(question);
 }
 
 }  // namespace
+
+GtkWindow* question_of(GtkWindow* window) {
+  GtkWindow* question = nullptr;
+  GList* windows = gtk_window_list_toplevels();
+  for (GList* each = windows; each != nullptr; each = each->next) {
+    const bool is_open = GTK_IS_DIALOG(each->data) && gtk_widget_get_visible(GTK_WIDGET(each->data));
+    if (is_open && gtk_window_get_transient_for(GTK_WINDOW(each->data)) == window)
+      question = GTK_WINDOW(each->data);
+  }
+  g_list_free(windows);
+  return question;
+}
 
 /// Wayland lets no program bring its own window forward. Its desktops show windows of X11, too.
 void choose_window_system() {

@@ -11,4 +11,7 @@ void choose_window_system();
 /// last, such as on the tray. Only on the main thread.
 void bring_to_front(GtkWindow* window);
 
+/// The open dialog that belongs to the window, or nullptr. A further one belongs to that dialog.
+GtkWindow* question_of(GtkWindow* window);
+
 }  // namespace shell

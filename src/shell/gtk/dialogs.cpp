@@ -13,6 +13,8 @@ using Respond = std::function<void(GtkDialog* dialog, bool accepted)>;
 void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
   if (gtk_widget_get_visible(GTK_WIDGET(parent))) {
     bring_to_front(parent);  // with a minimised window, nobody would see its dialog
+    // Beside another open dialog it could lie behind that, which takes no input meanwhile.
+    while (GtkWindow* open = question_of(parent)) parent = open;
     gtk_window_set_transient_for(GTK_WINDOW(dialog), parent);
   } else {
     gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);

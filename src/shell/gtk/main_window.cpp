@@ -23,7 +23,10 @@ void set_icon(GtkWindow* window) {
 }  // namespace
 
 MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Reports reports)
-    : window_(GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL))), report_(std::move(reports)) {
+    : window_(GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL))),
+      report_(std::move(reports)),
+      width_(settings.width),
+      height_(settings.height) {
   gtk_widget_set_name(GTK_WIDGET(window_), "main-window");
   gtk_window_set_title(window_, settings.title.c_str());
   gtk_window_set_default_size(window_, settings.width, settings.height);
@@ -47,6 +50,7 @@ MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Reports 
   connect<&MainWindow::on_close>(window_, "delete-event", this);
   connect<&MainWindow::on_active_changed>(window_, "notify::is-active", this);
   connect<&MainWindow::on_visible_changed>(window_, "notify::visible", this);
+  connect<&MainWindow::on_resized>(window_, "configure-event", this);
   connect<&MainWindow::on_state_changed>(window_, "window-state-event", this);
 }
 
@@ -74,11 +78,15 @@ void MainWindow::show() {
   gtk_widget_show(GTK_WIDGET(window_));
 }
 
-/// Remembers the place, since a window that comes back is placed like a new one.
+/// Remembers the place, since a window that comes back is placed like a new one. That of a maximised one is
+/// the screen's corner.
 void MainWindow::hide() {
   if (!gtk_widget_get_visible(GTK_WIDGET(window_))) return;
-  last_place_.emplace();
-  gtk_window_get_position(window_, &last_place_->x, &last_place_->y);
+  last_place_.reset();
+  if (!is_in(GDK_WINDOW_STATE_MAXIMIZED)) {
+    last_place_.emplace();
+    gtk_window_get_position(window_, &last_place_->x, &last_place_->y);
+  }
   gtk_widget_hide(GTK_WIDGET(window_));
 }
 
@@ -107,16 +115,31 @@ void MainWindow::on_active_changed(GParamSpec*) {
   report_view();
 }
 
+/// A maximised window comes back maximised, and would have forgotten its own size.
+void MainWindow::on_visible_changed(GParamSpec*) {
+  if (!gtk_widget_get_visible(GTK_WIDGET(window_))) gtk_window_resize(window_, width_, height_);
+  report_view();
+}
+
+gboolean MainWindow::on_resized(GdkEvent*) {
+  if (!is_in(GDK_WINDOW_STATE_MAXIMIZED)) gtk_window_get_size(window_, &width_, &height_);
+  return FALSE;
+}
+
 gboolean MainWindow::on_state_changed(GdkEvent*) {
   report_view();
   return FALSE;
 }
 
-void MainWindow::report_view() {
+/// By the system's word: GTK's own comes later than the new size.
+bool MainWindow::is_in(GdkWindowState state) const {
   GdkWindow* shown = gtk_widget_get_window(GTK_WIDGET(window_));
-  const bool is_minimised =
-      shown != nullptr && (gdk_window_get_state(shown) & GDK_WINDOW_STATE_ICONIFIED) != 0;
-  if (!gtk_widget_get_visible(GTK_WIDGET(window_)) || is_minimised) return report_.view(WindowView::Hidden);
+  return shown != nullptr && (gdk_window_get_state(shown) & state) != 0;
+}
+
+void MainWindow::report_view() {
+  if (!gtk_widget_get_visible(GTK_WIDGET(window_)) || is_in(GDK_WINDOW_STATE_ICONIFIED))
+    return report_.view(WindowView::Hidden);
   report_.view(gtk_window_is_active(window_) ? WindowView::InFront : WindowView::Behind);
 }
 

@@ -33,13 +33,18 @@ class MainWindow {
 
   gboolean on_close(GdkEvent*);
   void on_active_changed(GParamSpec*);
-  void on_visible_changed(GParamSpec*) { report_view(); }
+  void on_visible_changed(GParamSpec*);
+  gboolean on_resized(GdkEvent*);
   gboolean on_state_changed(GdkEvent*);
+  bool is_in(GdkWindowState state) const;
   void report_view();
 
   GtkWindow* window_;
   Reports report_;
   std::optional<GdkPoint> last_place_;
+  /// Of the window when it isn't maximised.
+  int width_;
+  int height_;
 };
 
 }  // namespace shell

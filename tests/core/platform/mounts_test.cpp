@@ -8,6 +8,7 @@
 #include "engine/found_files.h"
 #include "private_folder.h"
 #include "silent_computer.h"
+#include "soon.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ TEST(SilentMounts, AreLeftOutUntilTheyAnswer) {
       engine::walk(root, {.depth = 5}, files, [] { return std::stop_token(); });
       if (files.count() != 1) return 6;
     }
-    if (threads() > before) return 7;
+    if (!soon([&] { return threads() <= before; })) return 7;  // one that was answered may still be ending
     // Somebody mounts it anew, while the old one hangs.
     if (::umount2(silent.c_str(), MNT_DETACH) != 0) return 8;
     if (::mount("none", silent.c_str(), "tmpfs", 0, nullptr) != 0) return 9;
