@@ -1,6 +1,6 @@
 # Mounts a folder that lets itself be found, and never answers who looks into it or reads its one file, "letter.txt". Not
-# even a kill frees a thread that waits for it, before this ends. With "lists" it says what it holds, which is nothing, and
-# only its file keeps a reader waiting.   hanging_folder.py FOLDER [lists]
+# even a kill frees a thread that waits for it, before this ends. With "lists" it says what it holds, until somebody reads
+# that.   hanging_folder.py FOLDER [lists]
 import ctypes, os, struct, sys
 
 LOOK_UP, FORGET, GET_FACTS, OPEN, READ, INTERRUPT, BEGIN, OPEN_FOLDER, LIST, FORGET_MANY = 1, 2, 3, 14, 15, 36, 26, 27, 28, 42
@@ -25,7 +25,8 @@ def answer(question, node, text):
     if question in (OPEN, OPEN_FOLDER):
         return 0, bytes(16)
     if question == LIST:
-        return 0, b""
+        is_first = text[8:16] == bytes(8)
+        return 0, struct.pack("<2Q2I16s", LETTER, 1, 10, 8, b"letter.txt") if is_first else b""
     return UNKNOWN, b""
 
 
@@ -38,6 +39,8 @@ never = {READ, FORGET, FORGET_MANY, INTERRUPT} | (set() if "lists" in sys.argv[2
 while True:
     request = os.read(device, 1 << 20)
     question, number, node = struct.unpack("<4xIQQ", request[:24])
+    if question == READ:
+        never.add(OPEN_FOLDER)
     if question not in never:
         failure, body = answer(question, node, request[40:])
         os.write(device, struct.pack("<IiQ", 16 + len(body), failure, number) + body)

@@ -1,6 +1,7 @@
 // A folder whose disk answers no more, as on another computer, hangs threads that not even the end of the process frees.
 import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
@@ -50,3 +51,26 @@ for (const [what, begin] of Object.entries(cases)) {
     assert.equal(await driver.result("get_gaming_mode"), true, "with the same store");
   });
 }
+
+test("a scan ends though a folder falls silent in its middle", asRoot, async (t) => {
+  let mount, folder;
+  t.after(() => {
+    mount.kill("SIGKILL");
+    spawnSync("umount", ["--lazy", folder]);
+  });
+  const home = privateHome(t);
+  folder = join(home, "elsewhere");
+  mkdirSync(folder);
+  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, "lists"]);
+  const ended = once(mount, "exit").then(() => false);
+  if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return t.skip("no such mounts here");
+
+  const driver = await Driver.start(home, noCloud);
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  const progress = await until("it has ended", async () => {
+    const now = await driver.result("get_scan_progress");
+    return now.status === "completed" && now;
+  }, 20);
+  assert.equal(progress.not_checked, 1);
+});
