@@ -176,7 +176,7 @@ Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& 
   const std::lock_guard one_at_a_time(one_decision);
   const Result<> deleted = go_on_deleting(id, store, vault);
   if (deleted.ok()) return {};
-  const bool is_gone = !vault.holds(id).value_or(true);
+  const bool is_gone = !vault.holds(id).value_or(true);  // only the list doesn't know yet
   if (is_gone) deleted_but_listed.lock_anyway()->emplace(id);
   left_under_way.raise();
   return is_gone ? Result<>() : deleted;
