@@ -34,8 +34,8 @@ Result<> set_setting(db::Database& store, const std::string& key, const std::str
 Result<> set_gaming_mode(state::AppState& state, db::Database& store, protection_service::ServiceLink& link,
                          bool enabled) {
   if (link.delegated()) TRY(link.call({"gaming_mode", {{"enabled", enabled}}}));
-  state.gaming_mode = enabled;
   TRY(store.set_setting("gaming_mode", enabled ? "true" : "false"));
+  state.gaming_mode = enabled;
   logging::info("Gaming mode set to {}", enabled);
   return {};
 }

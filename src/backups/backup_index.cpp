@@ -132,9 +132,9 @@ void BackupIndex::add_unlisted(BackupList& list) const {
 
 void BackupIndex::note_path(const std::string& original_path) const {
   const std::filesystem::path note = place_of(original_path, 1).parent_path() / kPathNote;
-  const Result<files::Facts> there = files::facts(note, files::Links::Refuse);
-  if (there.ok() && there->size == original_path.size()) return;
-  files::remove(note).ignore();  // a crash cut it off
+  const Result<std::string> there = files::read(note, kLongestPath);
+  if (there.ok() && *there == original_path) return;
+  files::remove(note).ignore();  // a crash cut it off, or left zeros in place of the text
   const Result<OpenFile> file = files::create_new(note);
   if (file.ok() && !files::write_all(*file, original_path).ok()) files::remove(note).ignore();
 }

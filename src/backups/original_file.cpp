@@ -6,6 +6,7 @@
 #include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
+#include "platform/answering.h"
 #include "platform/file_times.h"
 
 namespace backups {
@@ -32,6 +33,8 @@ Result<> check_path(const std::filesystem::path& path) {
   if (!text::is_valid_utf8(bytes))
     return error::config("Its path is not valid text, so its versions could not be told from others.");
   if (bytes.find('\0') != std::string::npos) return no_file();
+  // Whoever waits there keeps every other file's versions waiting, too.
+  if (!platform::answers(path)) return error::config("Its folder does not answer.");
   return {};
 }
 

@@ -176,6 +176,7 @@ Result<RestoreOutcome> write_over(const OpenFile& target, const Restore& restore
 }  // namespace
 
 Result<> remove_unfinished_restore(const std::filesystem::path& path) {
+  TRY(check_path(path));
   const FilePlace file = TRY(platform::find_place(path));
   return files::remove(file.folder.at(unfinished_name(file.name)));
 }

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "base/logging.h"
+#include "base/unstoppable.h"
 #include "db/database.h"
 #include "db/threat_log.h"
 #include "engine/cache.h"
@@ -13,6 +14,7 @@
 #include "engine/scan_workers.h"
 #include "engine/yara.h"
 #include "platform/answering.h"
+#include "platform/mounts.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -166,6 +168,27 @@ class ScanRun {
     return true;
   }
 
+  /// Whoever has to answer for the file may fall silent at any moment, and the scan would never end.
+  std::size_t examine_distant(ScannedFile& file, uint64_t number, Examiners with) {
+    tell(number, file.path);
+    file.result = {.not_checked = true};
+    file.is_scanned = true;
+    if (!platform::answers(file.path)) return 1;
+    const std::stop_token let_go = with.stop;
+    auto scan = unstoppable::Question<FileScanResult>::ask(
+        "distant-file", [path = file.path, with, owner = services_.owner](std::stop_token given_up) mutable {
+          with.stop = std::move(given_up);
+          return scan_file(path, with);
+        });
+    while (scan.ok() && !let_go.stop_requested() && platform::answers(file.path)) {
+      auto result = scan->wait_until(std::chrono::steady_clock::now() + 1s, let_go);
+      if (!result) continue;
+      file.result = *std::move(result);
+      break;
+    }
+    return 1;
+  }
+
   /// On a worker's thread. What a pause cut short begins anew after it.
   std::size_t examine(std::span<ScannedFile> files, uint64_t number) {
     for (;;) {
@@ -175,8 +198,13 @@ class ScanRun {
                               .rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr,
                               .classifier = &services_.classifier,
                               .stop = let_go};
+      const auto distant = std::ranges::find_if(
+          files, [](const ScannedFile& file) { return platform::is_distant(file.path); });
+      const auto near = files.first(static_cast<std::size_t>(distant - files.begin()));
       const std::size_t scanned =
-          scan_files(files, with, [&](std::size_t place) { tell(number + place, files[place].path); });
+          near.empty()
+              ? examine_distant(files.front(), number, with)
+              : scan_files(near, with, [&](std::size_t place) { tell(number + place, near[place].path); });
       if (!let_go.stop_requested()) {
         excluded_ += static_cast<uint64_t>(std::ranges::count_if(
             files.first(scanned), [](const ScannedFile& file) { return file.result.excluded; }));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -21,7 +22,8 @@ struct ScanRequest {
 /// Moves the file away. False when it is still where it was found.
 using QuarantineThreat = std::function<bool(const types::Detection&, std::string_view source)>;
 
-/// What a scan works with. All of it outlives the scan.
+/// What a scan works with. All of it outlives the scan, and what still waits for a distant file holds
+/// `owner`.
 struct ScanServices {
   state::AppState& state;
   db::Database& store;
@@ -30,6 +32,7 @@ struct ScanServices {
   const AiEngine& classifier;
   CloudLookup cloud;
   QuarantineThreat quarantine;
+  std::shared_ptr<const void> owner = nullptr;
 };
 
 /// Performs one whole scan on the calling thread, which may take hours, and keeps the shared ScanState

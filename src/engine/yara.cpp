@@ -45,13 +45,19 @@ bool is_whole(const std::filesystem::path& rules) {
   return text.ok() && parse_rules(*text).ok();
 }
 
-/// Somebody may have added rules there, with a typing error. Under its new name it isn't loaded.
-Result<> set_aside(const std::filesystem::path& rules) {
+/// Somebody may have added rules there, with a typing error. Under its new name it isn't loaded. While there
+/// is no room for a whole one, it stays where it is.
+Result<> replace_damaged(const std::filesystem::path& rules) {
   std::filesystem::path aside;
   for (int number = 1; aside.empty() || files::exists(aside); ++number) {
     aside = rules.string() + fmt::format(".damaged-{}", number);
   }
   TRY(files::rename_new(rules, aside));
+  const Result<> written = files::replace(rules, built_in_rules());
+  if (!written.ok()) {
+    files::rename_new(aside, rules).ignore();
+    return written;
+  }
   logging::warn("The rule file {} can't be read, and is kept as {}", quoted(rules), quoted(aside.filename()));
   return {};
 }
@@ -60,8 +66,8 @@ Result<> set_aside(const std::filesystem::path& rules) {
 Result<> bring_up_to_date(const std::filesystem::path& rules, const std::filesystem::path& marker) {
   const bool is_there = is_whole(rules);
   if (is_there && text::trim(files::read(marker, 1024).value_or("")) == kRulesVersion) return {};
-  if (!is_there && files::exists(rules)) TRY(set_aside(rules));
-  TRY(files::replace(rules, built_in_rules()));
+  const bool is_damaged = !is_there && files::exists(rules);
+  TRY(is_damaged ? replace_damaged(rules) : files::replace(rules, built_in_rules()));
   files::replace(marker, kRulesVersion).ignore();  // without it the next start writes both again
   logging::info("Default YARA rules written to {}", quoted(rules));
   return {};
@@ -88,14 +94,19 @@ void YaraEngine::reload_rules() {
     const std::filesystem::path& path = entry.path();
     if (path.extension() != ".json") continue;
     const bool is_built_in = path.filename() == kBuiltInFile;  // which other files never push out
+    const auto leave_out = [&](std::string_view trying, const AppError& why) {
+      logging::warn("Failed to {} rule file {}: {}", trying, quoted(path), why.message);
+      // A typing error must not end what our own rules find.
+      if (is_built_in) std::ranges::move(parse_rules(built_in_rules()).value(), std::back_inserter(rules));
+    };
     const auto text = read_text(path, is_built_in ? kMostRuleText : left);
     if (!text.ok()) {
-      logging::warn("Failed to read rule file {}: {}", quoted(path), text.error().message);
+      leave_out("read", text.error());
       continue;
     }
     auto loaded = parse_rules(*text);
     if (!loaded.ok()) {
-      logging::warn("Failed to parse rule file {}: {}", quoted(path), loaded.error().message);
+      leave_out("parse", loaded.error());
       continue;
     }
     if (!is_built_in) left -= text->size();

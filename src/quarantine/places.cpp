@@ -7,6 +7,7 @@
 
 #include "base/files.h"
 #include "base/hasher.h"
+#include "platform/answering.h"
 
 namespace quarantine {
 
@@ -56,6 +57,10 @@ uint64_t room_at(std::filesystem::path place) {
   const auto space = std::filesystem::space(place, failure);
   constexpr uint64_t kNoLimit = std::numeric_limits<int64_t>::max();  // callers add to it
   return failure || space.capacity == 0 ? kNoLimit : space.available;
+}
+
+Result<> refuse_silent_folder(const std::filesystem::path& file) {
+  return platform::answers(file) ? Result<>() : error::quarantine("Its folder does not answer.");
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

@@ -3,7 +3,6 @@
 
 #include "base/logging.h"
 #include "db/exclusions.h"
-#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
@@ -174,6 +173,7 @@ Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, 
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
+  if (const auto file = vault.describe(id); file.ok()) TRY(refuse_silent_folder(file->path));
   const std::lock_guard one_at_a_time(one_decision);
   return restore(id, store, vault);
 }
@@ -181,8 +181,7 @@ Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault&
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (!vault.has_file(id)) return {};
   const auto file = vault.describe(id);
-  if (file.ok() && !platform::answers(file->path.parent_path()))
-    return error::quarantine("Its folder does not answer.");
+  if (file.ok()) TRY(refuse_silent_folder(file->path));
   if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
   return restore(id, store, vault);
 }
@@ -190,8 +189,11 @@ Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVau
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   const std::lock_guard one_at_a_time(one_decision);
   const Result<> deleted = go_on_deleting(id, store, vault);
-  if (!deleted.ok()) left_under_way.raise();
-  return deleted;
+  if (deleted.ok()) return {};
+  const bool is_gone = !vault.holds(id).value_or(true);  // only the list doesn't know yet
+  if (is_gone) deleted_but_listed.lock_anyway()->emplace(id);
+  left_under_way.raise();
+  return is_gone ? Result<>() : deleted;
 }
 
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {

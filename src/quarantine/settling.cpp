@@ -2,7 +2,6 @@
 
 #include "base/logging.h"
 #include "db/threat_log.h"
-#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
@@ -31,7 +30,7 @@ Result<bool> never_left(std::string_view id, const QuarantinedFile& file, Quaran
 
 /// Was the file sealed, and did it leave its place? Otherwise it stays there, as if nobody had touched it.
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
-  if (!platform::answers(item.original_path)) return error::quarantine("Its folder does not answer.");
+  TRY(refuse_silent_folder(item.original_path));
   if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
     const bool is_in_its_place = file.ok() && TRY(never_left(item.id, *file, vault));
@@ -40,6 +39,13 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   }
   const bool other_was_faster = store.has_taken(item.original_path, item.quarantined_at);
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
+}
+
+/// For one that is gone for good. Another may be in quarantine under its id by now.
+Result<> forget_deleted(const std::string& id, db::Database& store, const QuarantineVault& vault) {
+  if (!vault.has_file(id)) TRY(store.delete_quarantine_item(id));
+  deleted_but_listed.lock_anyway()->erase(id);
+  return {};
 }
 
 /// From what the vault knows of it.
@@ -75,7 +81,7 @@ bool tells_of(const db::QuarantineItem& item, const QuarantinedFile& file) {
   const bool is_its_threat =
       !file.threat || (item.threat_name == file.threat->name && item.severity == file.threat->severity);
   if (!is_its_threat || item.size != file.size) return false;
-  if (item.original_path == file.path) return true;
+  if (item.original_path == file.path || !refuse_silent_folder(item.original_path).ok()) return true;
   const auto place = SourceFile::hold(item.original_path);
   return place.ok() && place->way_back == file.path;
 }
@@ -85,6 +91,7 @@ Result<> settle_item(const std::string& id, const std::vector<db::QuarantineItem
   const QuarantinedFile file = TRY(vault.describe(id));
   const auto item = std::ranges::find(listed, id, &db::QuarantineItem::id);
   if (item != listed.end()) return tells_of(*item, file) ? Result<>() : list_again(id, file, store);
+  TRY(refuse_silent_folder(file.path));
   if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
   // It may be listed still, but under a damaged id.
   for (const db::QuarantineItem& other : listed) {
@@ -134,6 +141,8 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
   const std::lock_guard nobody_decides(one_decision);
   for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
     note(go_on_deleting(item.id, store, vault), all);
+  for (const std::string& id : std::set<std::string>(*deleted_but_listed.lock_anyway()))
+    note(forget_deleted(id, store, vault), all);
   for (const auto& item : TRY(store.restored_quarantine_items()))
     note(go_on_restoring(item.id, store, vault), all);
   return all;

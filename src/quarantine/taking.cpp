@@ -4,6 +4,7 @@
 #include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
+#include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
 #include "quarantine/vault_failure.h"
@@ -53,6 +54,7 @@ Result<> refuse_without_room(const files::Facts& facts, WantedBy whom, const Qua
 Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source, WantedBy whom,
                                    db::Database& store, QuarantineVault& vault,
                                    Result<> (db::Database::*undo)(std::string_view id)) {
+  TRY(refuse_silent_folder(found.file));
   const std::lock_guard one_at_a_time(one_taking);
   const auto [file, facts] = TRY(hold(found.file));
   TRY(refuse_spared_file(file, store));

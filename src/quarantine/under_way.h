@@ -2,10 +2,12 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <string_view>
 
 #include "base/clock.h"
+#include "base/locked.h"
 #include "db/database.h"
 #include "quarantine/vault.h"
 
@@ -28,6 +30,9 @@ inline std::mutex one_decision;
 
 /// Raised by those who leave something under way, since the store refuses to note how it ended.
 inline WakeUp left_under_way;
+
+/// Files that are gone for good, which the store refuses to note.
+inline Locked<std::set<std::string>> deleted_but_listed;
 
 /// Both end what was begun, for whoever holds `one_decision`. Nothing when the vault has no such file.
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault);

@@ -8,6 +8,7 @@
 #include "base/hasher.h"
 #include "base/logging.h"
 #include "base/text.h"
+#include "platform/mounts.h"
 #include "quarantine/places.h"
 #include "quarantine/vault_content.h"
 #include "quarantine/vault_failure.h"
@@ -80,14 +81,14 @@ Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& p
 }
 
 /// Seals the content of `source` as a new item.
-Result<> seal(const OpenFile& source, const files::Facts& facts, const std::filesystem::path& path,
+Result<> seal(const SourceContent& source, const files::Facts& facts, const std::filesystem::path& path,
               const VaultItem& item, const cipher::Key& key, std::optional<std::string_view> sha256,
               const std::optional<FoundThreat>& threat) {
   const cipher::Nonce nonce = cipher::random_nonce();
   const OpenFile content = TRY(item.begin());
   const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
   if (sha256 && digests.plain != *sha256) return has_changed();
-  return item.finish(content, TRY(meta_of(source, path, facts, threat, nonce, digests)));
+  return item.finish(content, TRY(meta_of(source.file(), path, facts, threat, nonce, digests)));
 }
 
 }  // namespace
@@ -127,9 +128,10 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
   const std::lock_guard changing(changing_);
   if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
 
-  const OpenFile source =
-      TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse)));
-  const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source)));
+  const bool is_distant = platform::is_distant(file.real_path().value_or(file.path));
+  const SourceContent source(
+      TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse))), is_distant);
+  const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source.file())));
   if (as_read.size > largest) return has_changed();
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));

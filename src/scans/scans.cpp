@@ -81,7 +81,8 @@ Result<> launch(shell::App& app, engine::ScanRequest request, ScanState begun) {
                                                .rules = *with.rules,
                                                .classifier = *with.classifier,
                                                .cloud = with.cloud,
-                                               .quarantine = with.quarantine};
+                                               .quarantine = with.quarantine,
+                                               .owner = std::make_shared<Services>(with)};
         engine::run_scan(request, borrowed, run.get_token());
       });
   if (!started.ok()) {

@@ -72,6 +72,14 @@ test("gaming mode can be switched, and stays as it was at the next start", async
   }
 });
 
+test("gaming mode stays as it was when the store can't keep it", async (t) => {
+  const driver = await Driver.start(privateHome(t));
+  const full = "BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END";
+  await driver.result("change_store", { statements: `CREATE TRIGGER full BEFORE INSERT ON settings ${full}` });
+  assert.match((await driver.call("set_gaming_mode", { enabled: true })).error, /disk is full/);
+  assert.equal(await driver.result("get_gaming_mode"), false);
+});
+
 test("a hundred waiting commands hold nobody up, and end with the input", async (t) => {
   const driver = await Driver.start(privateHome(t));
   for (let i = 0; i < 100; i++) driver.send({ id: `wait ${i}`, command: "wait", args: { milliseconds: 600_000 } });

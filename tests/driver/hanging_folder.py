@@ -1,8 +1,9 @@
 # Mounts a folder that lets itself be found, and never answers who looks into it or reads its one file, "letter.txt". Not
-# even a kill frees a thread that waits for it, before this ends.   hanging_folder.py FOLDER
+# even a kill frees a thread that waits for it, before this ends. With "lists" it says what it holds, until somebody reads
+# that.   hanging_folder.py FOLDER [lists]
 import ctypes, os, struct, sys
 
-LOOK_UP, FORGET, GET_FACTS, OPEN, READ, INTERRUPT, BEGIN, OPEN_FOLDER, FORGET_MANY = 1, 2, 3, 14, 15, 36, 26, 27, 42
+LOOK_UP, FORGET, GET_FACTS, OPEN, READ, INTERRUPT, BEGIN, OPEN_FOLDER, LIST, FORGET_MANY = 1, 2, 3, 14, 15, 36, 26, 27, 28, 42
 ROOT, LETTER = 1, 2
 NOT_FOUND, UNKNOWN = -2, -38
 
@@ -21,8 +22,11 @@ def answer(question, node, text):
         if text.rstrip(b"\0") != b"letter.txt":
             return NOT_FOUND, b""
         return 0, struct.pack("<4Q2I", LETTER, 0, 1000, 1000, 0, 0) + facts(LETTER)
-    if question == OPEN:
+    if question in (OPEN, OPEN_FOLDER):
         return 0, bytes(16)
+    if question == LIST:
+        is_first = text[8:16] == bytes(8)
+        return 0, struct.pack("<2Q2I16s", LETTER, 1, 10, 8, b"letter.txt") if is_first else b""
     return UNKNOWN, b""
 
 
@@ -31,9 +35,12 @@ how = f"fd={device},rootmode=40755,user_id=0,group_id=0,allow_other".encode()
 if ctypes.CDLL(None).mount(b"hanging", sys.argv[1].encode(), b"fuse.hanging", 0, how) != 0:
     sys.exit("no such mounts here")
 print("mounted", flush=True)
+never = {READ, FORGET, FORGET_MANY, INTERRUPT} | (set() if "lists" in sys.argv[2:] else {OPEN_FOLDER})
 while True:
     request = os.read(device, 1 << 20)
     question, number, node = struct.unpack("<4xIQQ", request[:24])
-    if question not in (READ, OPEN_FOLDER, FORGET, FORGET_MANY, INTERRUPT):
+    if question == READ:
+        never.add(OPEN_FOLDER)
+    if question not in never:
         failure, body = answer(question, node, request[40:])
         os.write(device, struct.pack("<IiQ", 16 + len(body), failure, number) + body)

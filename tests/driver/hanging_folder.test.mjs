@@ -1,6 +1,7 @@
 // A folder whose disk answers no more, as on another computer, hangs threads that not even the end of the process frees.
 import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
@@ -11,10 +12,14 @@ import { Driver, privateHome } from "./driver.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
 
+const letterIn = (folder) => ({ path: join(folder, "letter.txt") });
 const cases = {
-  "a watched folder": () => {},
+  "a watched folder": async (driver, folder) => {
+    assert.equal((await driver.call("backup_file", letterIn(folder))).error, "Its folder does not answer.");
+    assert.deepEqual(await driver.result("list_backups"), [], "nobody else's versions wait for it");
+  },
   "a file that a command reads": (driver, folder) => {
-    driver.send({ id: "hangs", command: "backup_file", args: { path: join(folder, "letter.txt") } });
+    driver.send({ id: "hangs", command: "backup_file", args: letterIn(folder) });
   },
 };
 
@@ -28,7 +33,8 @@ for (const [what, begin] of Object.entries(cases)) {
     const home = privateHome(t);
     folder = join(home, "Documents");
     mkdirSync(folder);
-    mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder]);
+    const how = what === "a watched folder" ? [] : ["lists"];
+    mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, ...how]);
     const isMounted = await new Promise((resolve) => {
       mount.stdout.on("data", () => resolve(true));
       mount.on("exit", () => resolve(false));
@@ -37,7 +43,7 @@ for (const [what, begin] of Object.entries(cases)) {
 
     const driver = await Driver.start(home, noCloud);
     await driver.result("set_gaming_mode", { enabled: true });
-    begin(driver, folder);
+    await begin(driver, folder);
     await driver.result("startup_restart");
     const starts = () => driver.lines.filter((line) => "ready" in line || "failed" in line);
     await until("it has started again", () => starts().length === 2);
@@ -45,3 +51,26 @@ for (const [what, begin] of Object.entries(cases)) {
     assert.equal(await driver.result("get_gaming_mode"), true, "with the same store");
   });
 }
+
+test("a scan ends though a folder falls silent in its middle", asRoot, async (t) => {
+  let mount, folder;
+  t.after(() => {
+    mount.kill("SIGKILL");
+    spawnSync("umount", ["--lazy", folder]);
+  });
+  const home = privateHome(t);
+  folder = join(home, "elsewhere");
+  mkdirSync(folder);
+  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, "lists"]);
+  const ended = once(mount, "exit").then(() => false);
+  if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return t.skip("no such mounts here");
+
+  const driver = await Driver.start(home, noCloud);
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  const progress = await until("it has ended", async () => {
+    const now = await driver.result("get_scan_progress");
+    return now.status === "completed" && now;
+  }, 20);
+  assert.equal(progress.not_checked, 1);
+});

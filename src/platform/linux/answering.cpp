@@ -1,10 +1,12 @@
 #include "platform/answering.h"
 
+#include <algorithm>
 #include <chrono>
 #include <deque>
 #include <map>
 #include <optional>
 
+#include "base/files.h"
 #include "base/locked.h"
 #include "platform/linux/folder_places.h"
 #include "platform/linux/mount_table.h"
@@ -36,6 +38,12 @@ class Mounts {
     return *known->second;
   }
 
+  /// Whether this lies on one of them.
+  bool hold(const std::string& path) const {
+    return std::ranges::any_of(answering_,
+                               [&](const auto& mount) { return files::lies_in(path, mount.first); });
+  }
+
  private:
   std::map<std::string, std::optional<bool>> answering_;
   Clock::time_point outdated_ = {};
@@ -44,7 +52,8 @@ class Mounts {
 
 }  // namespace
 
-/// Goes along the path and all its links, and asks nothing behind a silent mount.
+/// Goes along the path and its links, and reads none that lies on a mount in question: what answered a moment
+/// ago may be silent by now, and everybody else would wait.
 bool answers(const std::filesystem::path& path) {
   constexpr int kMostLinks = 40;
   static Locked<Mounts> mounts;
@@ -57,8 +66,9 @@ bool answers(const std::filesystem::path& path) {
     rest.pop_front();
     if (!held->is_answering(next)) return false;
     std::error_code is_no_link;
-    const std::filesystem::path target = std::filesystem::read_symlink(next, is_no_link);
-    if (is_no_link) {
+    std::filesystem::path target;
+    if (!held->hold(next)) target = std::filesystem::read_symlink(next, is_no_link);
+    if (target.empty()) {
       at = next;
       continue;
     }

@@ -222,7 +222,8 @@ TEST_F(LocalBackups, CopiesThatDoNotTellWhoseTheyAreStayUntilTheyDo) {
 TEST_F(LocalBackups, ANoteOfAPathThatAKillCutOffIsWrittenAnew) {
   keep(2);
   const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
-  for (const std::string_view left : {"", "/"}) {
+  for (const std::string& left :
+       {std::string(), std::string("/"), std::string(file_.native().size(), '\0')}) {
     put_file(copies / "original path.txt", left);
     const BackupManager next(data_);
     EXPECT_EQ(files::read(copies / "original path.txt", 1000).value(), file_);

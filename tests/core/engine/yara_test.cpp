@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "engine/built_in_rules.h"
 #include "private_folder.h"
+#include "without_privileges.h"
 
 namespace {
 
@@ -132,6 +133,20 @@ TEST_F(Yara, KeepsRulesWithATypingErrorBesideItsOwn) {
     EXPECT_EQ(YaraEngine(folder_).rule_count(), 5U);
     EXPECT_EQ(content(name), changed);
   }
+}
+
+TEST_F(Yara, ItsOwnRulesWorkWhateverIsInTheirFile) {
+  YaraEngine engine(folder_);
+  for (const std::string_view damaged : {"[{", "\xff"}) {
+    put("default_rules.json", damaged);
+    engine.reload_rules();
+    EXPECT_EQ(engine.rule_count(), 5U);
+  }
+  const WithoutPrivileges as_a_person;
+  std::filesystem::permissions(folder_,
+                               std::filesystem::perms(0500));  // it takes no whole file, as on a full disk
+  EXPECT_EQ(YaraEngine(folder_).rule_count(), 5U);
+  std::filesystem::permissions(folder_, std::filesystem::perms(0700));
 }
 
 TEST_F(Yara, FindsWhatItsOwnRulesDescribe) {

@@ -1,11 +1,13 @@
 #include "protection/monitors/changed_files.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 #include <unistd.h>
 
 #include "apart.h"
 #include "platform/mounts.h"
 #include "private_folder.h"
+#include "protection/monitors/archive_scans.h"
 #include "silent_computer.h"
 #include "soon.h"
 
@@ -36,6 +38,26 @@ TEST(ChangedFiles, NobodyWaitsForWhatLiesOnASilentMount) {
     changed.hear({{FileEventKind::Created, silent / "file"}, {FileEventKind::Created, own}});
     if (changed.files().next({}, std::nullopt) != own) return 4;
     return changed.distant().next({}, std::nullopt) == silent / "file" ? 0 : 5;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
+TEST(ArchiveScans, ASilentMountKeepsNoOtherDistantFileWaiting) {
+  const PrivateFolder folder;
+  const auto silent = folder.path() / "silent";
+  std::filesystem::create_directory(silent);
+  const int failed = apart([&] {
+    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
+    ::alarm(20);
+    if (!soon([&] { return platform::is_distant(silent / "file"); })) return 3;
+    monitors::ChangedFiles changed;
+    monitors::ArchiveScans scans;
+    changed.hear({{FileEventKind::Created, silent / "file"}});
+    const std::jthread scanning(
+        [&](const std::stop_token& stop) { scans.run({}, changed, changed.distant(), stop); });
+    if (!soon([&] { return scans.any(); })) return 4;
+    return scans.take().at(0).result->kept_closed ? 0 : 5;
   });
   if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);

@@ -1,10 +1,13 @@
 #include "quarantine/quarantine.h"
 
+#include <array>
 #include <fstream>
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
+#include "apart.h"
 #include "base/hasher.h"
 #include "base/text.h"
 #include "db/findings.h"
@@ -13,6 +16,8 @@
 #include "file_steps.h"
 #include "findings/reported_threats.h"
 #include "private_folder.h"
+#include "quarantine/source_content.h"
+#include "silent_computer.h"
 
 namespace {
 
@@ -105,6 +110,37 @@ TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
   EXPECT_EQ(listed(), 0u);
   EXPECT_EQ(failure(quarantine::restore_item(id, *store_, vault_)),
             "The quarantined copy of this file is missing, so nothing was restored.");
+}
+
+TEST_F(Quarantine, AFolderThatDoesNotAnswerKeepsNoOtherFileWaiting) {
+  const types::Detection taken = find("remote/taken.com", "bad"), there = find("remote/there.com", "worse"),
+                         other = find("other.com", "bad");
+  for (const auto& found : {taken, there, other}) report(found);
+  ASSERT_TRUE(quarantine::quarantine_reported(taken.threat.id, state_, *store_, vault_).ok());
+  const int failed = apart([&] {
+    if (mount_silent_computer(people_ / "remote") < 0) return 2;
+    ::alarm(20);
+    std::this_thread::sleep_for(std::chrono::seconds(2));  // an earlier test may have had the mounts listed
+    constexpr const char* kSilent = "Its folder does not answer.";
+    if (decide(there.threat.id) != kSilent) return 3;
+    if (failure(quarantine::restore_item(taken.threat.id, *store_, vault_)) != kSilent) return 4;
+    return decide(other.threat.id) == "it succeeded" ? 0 : 5;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
+/// Its computer may fall silent after it was asked.
+TEST(SourceContent, NobodyWaitsLongForADistantFile) {
+  int ends[2];
+  ASSERT_EQ(::pipe(ends), 0);
+  const OpenFile writing(ends[1]);
+  const quarantine::SourceContent content{OpenFile(ends[0]), true, std::chrono::milliseconds(50)};
+  std::array<char, 3> piece;
+  files::write_all(writing, "bad").value();
+  EXPECT_EQ(content.read(piece).value(), 3u);
+  EXPECT_EQ(std::string_view(piece.data(), 3), "bad");
+  EXPECT_EQ(content.read(piece).error().system_error, ETIMEDOUT);
 }
 
 TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
@@ -299,6 +335,19 @@ TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
     quarantine::settle_under_way(*store_, vault_).value();
     EXPECT_EQ(listed(), 0u) << is_full_before;
   }
+}
+
+TEST_F(Quarantine, ADeletionThatTheStoreCantNoteIsOneAllTheSame) {
+  const types::Detection found = find("a", "bad");
+  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
+  refuse("UPDATE ON quarantine_items");
+  refuse("DELETE ON quarantine_items");
+  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
+  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
+  EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
+  accept();
+  quarantine::settle_under_way(*store_, vault_).value();
+  EXPECT_EQ(listed(), 0u);
 }
 
 TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
