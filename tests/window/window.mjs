@@ -140,6 +140,7 @@ export class Window {
     await until(`${xpath} was clicked`, async () => {
       const element = await this.#ask("POST", `/${this.#session}/element`, { using: "xpath", value: xpath });
       await this.run((element) => {
+        element.scrollIntoView({ block: "nearest" }); // the web view's driver leaves out what is only just out of sight
         window.isClicked = false;
         element.addEventListener("click", () => (window.isClicked = true), { capture: true, once: true });
       }, element);
