@@ -5,10 +5,10 @@
 #include <future>
 
 #include "base/logging.h"
-#include "base/unstoppable.h"
 #include "db/database.h"
 #include "db/threat_log.h"
 #include "engine/cache.h"
+#include "engine/distant_file.h"
 #include "engine/path_rules.h"
 #include "engine/scan_findings.h"
 #include "engine/scan_workers.h"
@@ -168,24 +168,16 @@ class ScanRun {
     return true;
   }
 
-  /// Whoever has to answer for the file may fall silent at any moment, and the scan would never end.
   std::size_t examine_distant(ScannedFile& file, uint64_t number, Examiners with) {
     tell(number, file.path);
-    file.result = {.not_checked = true};
-    file.is_scanned = true;
-    if (!platform::answers(file.path)) return 1;
     const std::stop_token let_go = with.stop;
-    auto scan = unstoppable::Question<FileScanResult>::ask(
-        "distant-file", [path = file.path, with, owner = services_.owner](std::stop_token given_up) mutable {
-          with.stop = std::move(given_up);
-          return scan_file(path, with);
-        });
-    while (scan.ok() && !let_go.stop_requested() && platform::answers(file.path)) {
-      auto result = scan->wait_until(std::chrono::steady_clock::now() + 1s, let_go);
-      if (!result) continue;
-      file.result = *std::move(result);
-      break;
-    }
+    const auto scan = [path = file.path, with, owner = services_.owner](std::stop_token given_up) mutable {
+      with.stop = std::move(given_up);
+      return scan_file(path, with);
+    };
+    file.result = look_at_distant<FileScanResult>(file.path, scan, let_go)
+                      .value_or(FileScanResult{.not_checked = true});
+    file.is_scanned = true;
     return 1;
   }
 

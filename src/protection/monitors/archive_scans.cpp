@@ -1,7 +1,6 @@
 #include "protection/monitors/archive_scans.h"
 
-#include "base/unstoppable.h"
-#include "platform/answering.h"
+#include "engine/distant_file.h"
 #include "platform/mounts.h"
 
 namespace monitors {
@@ -10,19 +9,12 @@ namespace {
 
 using ScanResult = std::optional<engine::FileScanResult>;
 
-/// Whoever has to answer for it may fall silent at any moment, and all other distant files would wait with
-/// it. Then it counts as one that is kept closed, which is tried again later.
+/// One that falls silent counts as kept closed, and is tried again later.
 ScanResult scan_distant(const std::string& path, const scans::Services& services,
                         const std::stop_token& stop) {
-  const engine::FileScanResult is_silent{.kept_closed = true};
-  if (!platform::answers(path)) return is_silent;
-  auto scan = unstoppable::Question<ScanResult>::ask("distant-file", [=](const std::stop_token& given_up) {
-    return scan_changed(path, services, given_up);
-  });
-  while (scan.ok() && !stop.stop_requested() && platform::answers(path)) {
-    if (auto result = scan->wait_until(Moment::clock::now() + std::chrono::seconds(1), stop)) return *result;
-  }
-  return is_silent;
+  const auto scan = [=](const std::stop_token& given_up) { return scan_changed(path, services, given_up); };
+  return engine::look_at_distant<ScanResult>(path, scan, stop)
+      .value_or(engine::FileScanResult{.kept_closed = true});
 }
 
 }  // namespace

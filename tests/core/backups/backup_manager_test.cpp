@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "anothers_link.h"
+#include "backups_fixture.h"
 #include "base/files.h"
 #include "file_steps.h"
 #include "private_folder.h"
@@ -20,48 +21,6 @@ namespace fs = std::filesystem;
 using backups::BackupManager;
 using testing::ElementsAre;
 using testing::HasSubstr;
-
-class LocalBackups : public testing::Test {
- protected:
-  void write(const std::string& content) { std::ofstream(file_) << content; }
-  std::string content() { return files::read(file_, 1 << 20).value(); }
-
-  /// Backs up "1", "2" and so on.
-  void keep(int count) {
-    for (int i = 1; i <= count; ++i) {
-      write(std::to_string(i));
-      manager_.backup_keeping(file_).value();
-    }
-  }
-
-  /// The content of each version: "2 3 4 5 6".
-  static std::string versions_in(const BackupManager& manager) {
-    std::string all;
-    for (const auto& entry : manager.all_versions())
-      all += fmt::format("{}{}", all.empty() ? "" : " ",
-                         files::read(entry.backup_path, 1 << 20).value_or("gone"));
-    return all;
-  }
-
-  static std::size_t versions_on_disk(const fs::path& copies) {
-    return static_cast<std::size_t>(std::ranges::count_if(
-        names_in(copies), [](const std::string& name) { return name.starts_with('v'); }));
-  }
-
-  /// What is in a folder, but for other folders.
-  static std::vector<std::string> names_in(const fs::path& folder) {
-    std::vector<std::string> names;
-    for (const auto& entry : fs::directory_iterator(folder))
-      if (!entry.is_directory()) names.push_back(entry.path().filename());
-    std::ranges::sort(names);
-    return names;
-  }
-
-  PrivateFolder folder_;
-  const fs::path data_ = folder_.path() / "data", copies_ = data_ / "ransomware_backups";
-  const fs::path file_ = folder_.path() / "my file.txt";
-  BackupManager manager_{data_};
-};
 
 TEST_F(LocalBackups, TheSixthVersionDropsTheFirstAndARestoreCanBeUndone) {
   EXPECT_FALSE(fs::exists(copies_));
@@ -180,95 +139,6 @@ TEST_F(LocalBackups, AFoldersFilesAreBackedUpButNoLinkAndNoNameThatIsNoText) {
   stop.request_stop();
   EXPECT_EQ(manager_.backup_directory(folder, stop.get_token())->size(), 0u);
   EXPECT_EQ(manager_.backup_directory(file_, {}).error().message, "Directory does not exist");
-}
-
-TEST_F(LocalBackups, AListThatIsDamagedOrLostIsMadeAnewOfTheCopies) {
-  keep(2);
-  const auto damage = {+[](const fs::path& list) { std::ofstream(list) << ""; },
-                       +[](const fs::path& list) { std::ofstream(list) << R"({"/a":[{"version":1}]})"; },
-                       +[](const fs::path& list) { fs::remove(list); }};
-  std::string all = "1 2";
-  for (const auto& damage_list : damage) {
-    damage_list(copies_ / "backup_index.json");
-    BackupManager next(data_);
-    EXPECT_EQ(versions_in(next), all);
-    EXPECT_EQ(next.all_versions().at(0).original_path, file_);
-    write("next");
-    next.backup_keeping(file_).value();
-    all += " next";
-    EXPECT_EQ(versions_in(BackupManager(data_)), all);
-  }
-  EXPECT_THAT(names_in(copies_),
-              ElementsAre("backup_index (unreadable 1).json", "backup_index (unreadable 2).json",
-                          "backup_index (unreadable 3).json", "backup_index.json"));
-}
-
-/// They may be all that is left of a file.
-TEST_F(LocalBackups, CopiesThatDoNotTellWhoseTheyAreStayUntilTheyDo) {
-  keep(2);
-  const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
-  fs::remove(copies_ / "backup_index.json");
-  fs::remove(copies / "original path.txt");
-  BackupManager(data_).backup_keeping(put_file(folder_.path() / "other", "other")).value();
-  EXPECT_EQ(versions_in(BackupManager(data_)), "other");
-  EXPECT_EQ(versions_on_disk(copies), 2u);
-  write("3");
-  BackupManager(data_).backup_keeping(file_).value();
-  const BackupManager next(data_);
-  EXPECT_EQ(next.get_file_versions(file_).size(), 3u);
-  EXPECT_EQ(next.get_stats().total_versions, 4u);
-}
-
-TEST_F(LocalBackups, ANoteOfAPathThatAKillCutOffIsWrittenAnew) {
-  keep(2);
-  const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
-  for (const std::string& left :
-       {std::string(), std::string("/"), std::string(file_.native().size(), '\0')}) {
-    put_file(copies / "original path.txt", left);
-    const BackupManager next(data_);
-    EXPECT_EQ(files::read(copies / "original path.txt", 1000).value(), file_);
-  }
-  fs::remove(copies_ / "backup_index.json");
-  EXPECT_EQ(versions_in(BackupManager(data_)), "1 2");
-}
-
-/// Else what a kill leaves behind would take room for ever.
-TEST_F(LocalBackups, AfterADamagedListEveryCopyIsListedWhateverAKillLeaves) {
-  keep(4);
-  std::ofstream(copies_ / "backup_index.json") << "";
-  write("5");
-  BackupManager(data_).backup_keeping(file_).value();
-  const fs::path five = folder_.path() / "five";
-  fs::copy(data_, five, fs::copy_options::recursive);
-  write("now");
-  const auto backup = [&] { BackupManager(data_).backup_keeping(file_).ignore(); };
-  for (int step = 0; file_steps::killed_at(step, backup); ++step) {
-    BackupManager next(data_);
-    EXPECT_EQ(versions_on_disk(fs::path(next.all_versions().at(0).backup_path).parent_path()),
-              next.all_versions().size())
-        << step;
-    next.backup_keeping(file_).value();
-    EXPECT_EQ(next.all_versions().size(), 5u) << step;
-    fs::remove_all(data_);
-    fs::copy(five, data_, fs::copy_options::recursive);
-  }
-}
-
-TEST_F(LocalBackups, NothingTellsOfAFileWhoseLastVersionIsDeleted) {
-  const auto files_left = [&] {
-    return std::ranges::count_if(fs::recursive_directory_iterator(copies_),
-                                 [](const fs::directory_entry& entry) { return !entry.is_directory(); });
-  };
-  write("1");
-  const auto delete_all = [&] { manager_.delete_backup(file_, 1).ignore(); };
-  bool was_killed = true;
-  for (int step = 0; was_killed; ++step) {
-    manager_.backup_keeping(file_).value();
-    was_killed = file_steps::killed_at(step, delete_all);
-    if (was_killed) manager_ = BackupManager(data_);
-    if (!manager_.all_versions().empty()) delete_all();
-    EXPECT_EQ(files_left(), 1) << step;  // the list
-  }
 }
 
 TEST_F(LocalBackups, ACrashAtTheFirstBackupLeavesNothing) {

@@ -1,5 +1,6 @@
 #include "protection/monitors/changed_files.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 #include <thread>
 #include <unistd.h>
@@ -15,6 +16,20 @@ namespace {
 
 using platform::FileEventKind;
 
+/// Expects 0 of `check`, which gets a file on a mount that never answers.
+void expect_beside_silence(const std::function<int(const std::filesystem::path& file)>& check) {
+  const PrivateFolder folder;
+  const auto silent = folder.path() / "silent";
+  std::filesystem::create_directory(silent);
+  const int failed = apart([&] {
+    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
+    ::alarm(20);
+    return soon([&] { return platform::is_distant(silent / "file"); }) ? check(silent / "file") : 3;
+  });
+  if (failed == 2) GTEST_SKIP() << "no such mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST(ChangedFiles, AnotherAccountsWaitBehindThePersons) {
   const PrivateFolder folder;
   const auto theirs = put_file(folder.path() / "program.sh", "echo"),
@@ -28,39 +43,25 @@ TEST(ChangedFiles, AnotherAccountsWaitBehindThePersons) {
 
 TEST(ChangedFiles, NobodyWaitsForWhatLiesOnASilentMount) {
   const PrivateFolder folder;
-  const auto silent = folder.path() / "silent", own = put_file(folder.path() / "program.sh", "echo");
-  std::filesystem::create_directory(silent);
-  const int failed = apart([&] {
-    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
-    ::alarm(20);
-    if (!soon([&] { return platform::is_distant(silent / "file"); })) return 3;
+  const auto own = put_file(folder.path() / "program.sh", "echo");
+  expect_beside_silence([&](const std::filesystem::path& silent) {
     monitors::ChangedFiles changed;
-    changed.hear({{FileEventKind::Created, silent / "file"}, {FileEventKind::Created, own}});
+    changed.hear({{FileEventKind::Created, silent}, {FileEventKind::Created, own}});
     if (changed.files().next({}, std::nullopt) != own) return 4;
-    return changed.distant().next({}, std::nullopt) == silent / "file" ? 0 : 5;
+    return changed.distant().next({}, std::nullopt) == silent ? 0 : 5;
   });
-  if (failed == 2) GTEST_SKIP() << "no such mounts here";
-  EXPECT_EQ(failed, 0);
 }
 
 TEST(ArchiveScans, ASilentMountKeepsNoOtherDistantFileWaiting) {
-  const PrivateFolder folder;
-  const auto silent = folder.path() / "silent";
-  std::filesystem::create_directory(silent);
-  const int failed = apart([&] {
-    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
-    ::alarm(20);
-    if (!soon([&] { return platform::is_distant(silent / "file"); })) return 3;
+  expect_beside_silence([](const std::filesystem::path& silent) {
     monitors::ChangedFiles changed;
     monitors::ArchiveScans scans;
-    changed.hear({{FileEventKind::Created, silent / "file"}});
+    changed.hear({{FileEventKind::Created, silent}});
     const std::jthread scanning(
         [&](const std::stop_token& stop) { scans.run({}, changed, changed.distant(), stop); });
     if (!soon([&] { return scans.any(); })) return 4;
     return scans.take().at(0).result->kept_closed ? 0 : 5;
   });
-  if (failed == 2) GTEST_SKIP() << "no such mounts here";
-  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace

@@ -15,8 +15,8 @@
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
-#include "private_folder.h"
 #include "quarantine/source_content.h"
+#include "quarantine_fixture.h"
 #include "silent_computer.h"
 
 namespace {
@@ -28,61 +28,6 @@ namespace fs = std::filesystem;
 
 constexpr const char* kNotCurrent =
     "This result is no longer current. Run the scan again to act on this file.";
-
-std::string failure(const auto& result) { return result.ok() ? "it succeeded" : result.error().message; }
-
-class Quarantine : public testing::Test {
- protected:
-  types::Detection find(const fs::path& name, std::string_view content, bool malicious = false) {
-    const fs::path file = people_ / name;
-    fs::create_directories(file.parent_path());
-    files::replace(file, content).value();
-    const auto verdict = malicious ? types::Verdict::Malicious : types::Verdict::Suspicious;
-    return {engine::new_threat(file, "Test", "high", "Malware", verdict), hasher::sha256_bytes(content),
-            file};
-  }
-  /// As a scan leaves it to the person.
-  std::string report(const types::Detection& found) {
-    store_->insert_threat(found.threat, "scan:quick", "reported").value();
-    const auto scan = state_.scan.lock_anyway();
-    scan->scan_type = "quick";
-    scan->threats.push_back(found.threat);
-    scan->reviewable_ids.emplace(found.threat.id, found);
-    return found.threat.id;
-  }
-  /// How a decision on a reported threat fails.
-  std::string decide(const std::string& id) {
-    return failure(quarantine::quarantine_reported(id, state_, *store_, vault_));
-  }
-  std::string action(const std::string& id) {
-    for (const auto& row : store_->threat_log_rows(db::ThreatFilter::Everything, 100).value()) {
-      if (row.id == id) return row.action;
-    }
-    return "none";
-  }
-  /// The store refuses such changes, as on a full disk, until accept().
-  void refuse(const std::string& change) {
-    refused_.push_back("full" + std::to_string(refused_.size()));
-    run("CREATE TRIGGER " + refused_.back() + " BEFORE " + change +
-        " BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END");
-  }
-  void accept() {
-    for (const std::string& trigger : std::exchange(refused_, {})) run("DROP TRIGGER " + trigger);
-  }
-  void run(const std::string& statements) {
-    db::Sqlite::open(data_ / "quelvane.db", std::chrono::seconds(1))->run(statements.c_str()).value();
-  }
-  std::string read(const fs::path& path) { return files::read(path, 1 << 20).value_or("unreadable"); }
-  std::size_t listed() { return store_->get_quarantine_items().value().size(); }
-
-  PrivateFolder folder_;
-  const fs::path people_ = folder_.path() / "people";
-  const fs::path data_ = folder_.path() / "data";
-  state::AppState state_;
-  std::shared_ptr<db::Database> store_ = db::Database::open(data_).value();
-  quarantine::QuarantineVault vault_{data_};
-  std::vector<std::string> refused_;
-};
 
 TEST_F(Quarantine, AReportedFileGoesInAndComesBackAsItWas) {
   const types::Detection found = find("a/b\xff.com", "bad");
@@ -320,99 +265,6 @@ TEST_F(Quarantine, AFileWithALongNameComesBackBesideAnother) {
   }
   for (const auto& entry : fs::directory_iterator(people_))
     EXPECT_TRUE(text::is_valid_utf8(entry.path().native())) << entry.path();
-}
-
-TEST_F(Quarantine, AFullDiskGetsRoomByADeletion) {
-  for (const bool is_full_before : {false, true}) {
-    const types::Detection found = find("a", "bad");
-    if (is_full_before) refuse("UPDATE ON quarantine_items");
-    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-    // Nothing can be noted as long as the file is there.
-    if (!is_full_before) refuse("UPDATE ON quarantine_items");
-    EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
-    EXPECT_FALSE(vault_.has_file(found.threat.id));
-    accept();
-    quarantine::settle_under_way(*store_, vault_).value();
-    EXPECT_EQ(listed(), 0u) << is_full_before;
-  }
-}
-
-TEST_F(Quarantine, ADeletionThatTheStoreCantNoteIsOneAllTheSame) {
-  const types::Detection found = find("a", "bad");
-  ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-  refuse("UPDATE ON quarantine_items");
-  refuse("DELETE ON quarantine_items");
-  EXPECT_EQ(failure(quarantine::delete_item(found.threat.id, *store_, vault_)), "it succeeded");
-  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
-  EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
-  accept();
-  quarantine::settle_under_way(*store_, vault_).value();
-  EXPECT_EQ(listed(), 0u);
-}
-
-TEST_F(Quarantine, ARestoreThatTheStoreCantTakeBackGoesOnLater) {
-  const types::Detection kept = find("1", "bad"), deleted = find("2", "worse");
-  for (const auto& found : {kept, deleted})
-    ASSERT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-  refuse("UPDATE ON quarantine_items WHEN NEW.status = 'quarantined'");
-  refuse("DELETE ON exclusions");
-  file_steps::fill_disk(true);
-  for (const auto& found : {kept, deleted}) {
-    EXPECT_THAT(failure(quarantine::restore_item(found.threat.id, *store_, vault_)),
-                testing::HasSubstr("Quelvane will try again by itself."));
-  }
-  EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
-  file_steps::fill_disk(false);
-  EXPECT_THAT(quarantine::items(*store_, vault_).value(), SizeIs(2));
-
-  accept();
-  quarantine::delete_item(deleted.threat.id, *store_, vault_).value();
-  quarantine::settle_under_way(*store_, vault_).value();
-  EXPECT_EQ(read(kept.file), "bad");
-  EXPECT_TRUE(store_->is_trusted(kept.sha256));
-  EXPECT_FALSE(fs::exists(deleted.file)) << "the person has decided anew";
-  EXPECT_FALSE(store_->is_trusted(deleted.sha256));
-  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
-}
-
-TEST_F(Quarantine, AFileThatCouldNotBeTakenIsNotListedWhateverTheStoreCanNote) {
-  const types::Detection found = find("a", "bad", true);
-  refuse("DELETE ON quarantine_items");
-  file_steps::fill_disk(true);
-  EXPECT_FALSE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-  file_steps::fill_disk(false);
-  EXPECT_EQ(listed(), 1u);
-  EXPECT_THAT(quarantine::items(*store_, vault_).value(), IsEmpty());
-  EXPECT_EQ(store_->finding_summary()->needs_action, 1u);
-
-  accept();
-  quarantine::settle_under_way(*store_, vault_).value();
-  EXPECT_EQ(listed(), 0u);
-  EXPECT_EQ(action(found.threat.id), "reported");
-  EXPECT_TRUE(quarantine::quarantine_threat(found, "realtime", *store_, vault_));
-}
-
-TEST_F(Quarantine, ByItselfLeavesHalfOfTheRoom) {
-  constexpr uint64_t kGigabyte = uint64_t{1} << 30;  // others use the disk too
-  const uint64_t room = fs::space(people_.parent_path()).available;
-  const types::Detection large = find("large", "bad", true);
-  fs::resize_file(large.file, room / 2 + kGigabyte);
-  EXPECT_FALSE(quarantine::quarantine_threat(large, "realtime", *store_, vault_));
-  fs::resize_file(large.file, room + kGigabyte);
-  EXPECT_EQ(decide(report(large)), "Failed to write vault file: No space left on device (os error 28)");
-
-  // As if many had been taken.
-  fs::create_directory(data_ / "quarantine_vault");
-  std::ofstream(data_ / "quarantine_vault/others.vault").close();
-  fs::resize_file(data_ / "quarantine_vault/others.vault", room + kGigabyte);
-  const std::string zeros(1'000'000, '\0');
-  const types::Detection whole = find("whole", zeros, true);
-  types::Detection hole = find("hole", "", true);
-  fs::resize_file(hole.file, zeros.size());
-  hole.sha256 = whole.sha256;
-  EXPECT_FALSE(quarantine::quarantine_threat(hole, "realtime", *store_, vault_));
-  EXPECT_TRUE(quarantine::quarantine_threat(whole, "realtime", *store_, vault_));
-  EXPECT_EQ(decide(report(hole)), "it succeeded");
 }
 
 TEST_F(Quarantine, EachOfTwoRestoredFilesWithTheSameContentStaysTrusted) {
