@@ -23,23 +23,28 @@ const cases = {
   },
 };
 
+/** A home with a folder for which a program answers, until it falls silent; null where no such mounts are possible. */
+async function homeWithHangingFolder(t, name, ...how) {
+  let mount, folder;
+  // First of all, as nobody can remove a home that holds it.
+  t.after(() => {
+    mount.kill("SIGKILL");
+    spawnSync("umount", ["--lazy", folder]);
+  });
+  const home = privateHome(t);
+  folder = join(home, name);
+  mkdirSync(folder);
+  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, ...how]);
+  const ended = once(mount, "exit").then(() => false);
+  return (await Promise.race([once(mount.stdout, "data"), ended])) ? { home, folder } : null;
+}
+
 for (const [what, begin] of Object.entries(cases)) {
   test(`the program starts anew beside ${what} that answers no more`, asRoot, async (t) => {
-    let mount, folder;
-    t.after(() => {
-      mount.kill("SIGKILL");
-      spawnSync("umount", ["--lazy", folder]);
-    });
-    const home = privateHome(t);
-    folder = join(home, "Documents");
-    mkdirSync(folder);
     const how = what === "a watched folder" ? [] : ["lists"];
-    mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, ...how]);
-    const isMounted = await new Promise((resolve) => {
-      mount.stdout.on("data", () => resolve(true));
-      mount.on("exit", () => resolve(false));
-    });
-    if (!isMounted) return t.skip("no such mounts here");
+    const made = await homeWithHangingFolder(t, "Documents", ...how);
+    if (!made) return t.skip("no such mounts here");
+    const { home, folder } = made;
 
     const driver = await Driver.start(home, noCloud);
     await driver.result("set_gaming_mode", { enabled: true });
@@ -53,17 +58,9 @@ for (const [what, begin] of Object.entries(cases)) {
 }
 
 test("a scan ends though a folder falls silent in its middle", asRoot, async (t) => {
-  let mount, folder;
-  t.after(() => {
-    mount.kill("SIGKILL");
-    spawnSync("umount", ["--lazy", folder]);
-  });
-  const home = privateHome(t);
-  folder = join(home, "elsewhere");
-  mkdirSync(folder);
-  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, "lists"]);
-  const ended = once(mount, "exit").then(() => false);
-  if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return t.skip("no such mounts here");
+  const made = await homeWithHangingFolder(t, "elsewhere", "lists");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder } = made;
 
   const driver = await Driver.start(home, noCloud);
   driver.send({ id: "scan", command: "start_custom_scan" });

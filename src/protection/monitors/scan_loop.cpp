@@ -6,6 +6,7 @@
 #include "base/panic.h"
 #include "engine/cache.h"
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace monitors {
 
@@ -84,6 +85,7 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
 bool ScanLoop::may_try_again(const std::string& path) {
   constexpr std::size_t kMostOfOthers = 1000;
   if (changed_->queue_of(path).count_later() < kMostOfOthers) return true;
+  if (platform::is_distant(path)) return false;  // nobody may answer; once they do, it is looked at anew
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   return facts.ok() && !platform::is_another_accounts(facts->owner);
 }

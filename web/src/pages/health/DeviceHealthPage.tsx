@@ -104,7 +104,7 @@ function Standing({ health, error, button }: StandingProps) {
     <PageHead name="Device Health" news={news} actions={button}>
       {health && (
         <p>
-          <CheckedAt health={health} />
+          <Dated>{`Checked ${showDateAndTime(health.checked_at)}.`}</Dated>
           {worst === "ok" && " Windows reports nothing wrong in any of these."}
           {worst === "not_available" &&
             " This computer did not say everything: what it did not say is marked Not available."}
@@ -113,10 +113,6 @@ function Standing({ health, error, button }: StandingProps) {
       {error && <ErrorLine>The health check did not run: {error}</ErrorLine>}
     </PageHead>
   );
-}
-
-function CheckedAt({ health }: { health: DeviceHealth }) {
-  return <Dated>{`Checked ${showDateAndTime(health.checked_at)}.`}</Dated>;
 }
 
 const WORST_FIRST: HealthStatus[] = ["failing", "warning", "not_available"];
