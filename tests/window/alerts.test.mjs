@@ -19,7 +19,7 @@ test("a harmful file is told once, and a click on the notice opens its page", as
   desktop.stdout.on("data", (lines) => (seen += lines));
   const notices = () => seen.split("\n").filter((line) => line.startsWith('{"notification"')).map(JSON.parse);
   const window = await Window.open(t, home, noCloud);
-  await window.shows("This computer is protected");
+  await window.shows("Protection is on");
   await until("the tray has the icon", () => seen.includes("icon"));
 
   const body = async (number) => {
