@@ -59,12 +59,11 @@ export function WaitingFile({ file, fate }: Props) {
         <span ref={place} role="status" tabIndex={-1}>
           {told}
           {action === "allowed" && (
-            <>
-              {" "}
+            <small>
               <Link className="link" to="/settings#exclusions">
                 See Exclusions
               </Link>
-            </>
+            </small>
           )}
         </span>
       ) : (

@@ -33,9 +33,9 @@ const detections = threats.map((threat, at): Detection => {
   return { ...threat, action, source: "scan:quick", ...(action === "reported" && { still_there }) };
 });
 const alerts = ["Documents", "Documents/Clients"].map(
-  (folder): Detection => ({
+  (folder, at): Detection => ({
     ...threats[0]!,
-    id: folder.replace("/", "-"),
+    id: `alert-${at}`,
     path: `/Users/rosa/${folder}`,
     name: "Ransomware Behavior Detected",
     threat_type: "ransomware",
