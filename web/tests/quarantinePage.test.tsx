@@ -124,7 +124,7 @@ test("an attack is told in the same words on every page, before all that is less
   await open(QuarantinePage, answers);
   expect(lead()).toEqual(told("Documents and 3 other folders"));
   expect(screen.getByText(/^If all is well, mark the alerts reviewed\. .* the same folders raise no other/)).toBeTruthy();
-  expect(screen.getByText(/^ncat ran here\./)).toBeTruthy();
+  expect(screen.getByText(/^It was ncat\./)).toBeTruthy();
   expect(document.querySelector(".primary")).toBeNull();
   cleanup();
 

@@ -22,25 +22,20 @@ export const FULL_SCAN_ADVISED: ToldReview = {
 export function tellReviews(reviews: Detection[]): ToldReview {
   const alerts = reviews.filter(({ review }) => review === "alert");
   const locked = alerts.filter(({ threat_type }) => threat_type.toLowerCase() === "ransomware");
-  if (locked.length > 0) {
-    const marking = `${ifAllIsWell(alerts)}, and the same ${locked.length === 1 ? "folder raises" : "folders raise"} no other until Quelvane is restarted.`;
+  const marking = `If all is well, mark the ${alerts.length === 1 ? "alert" : "alerts"} reviewed. This warning then goes`;
+  if (locked.length > 0)
     return {
       title: "Something may be locking your files",
       text: `Many files in ${showPlaces(locked, "folder")} changed at once, as ransomware does. If they no longer open and that wasn't you, switch off this computer now: Quelvane can't stop it. Get help before you use it again. A backup brings the files back.`,
-      marking,
+      marking: `${marking}, and the same ${locked.length === 1 ? "folder raises" : "folders raise"} no other until Quelvane is restarted.`,
     };
-  }
   if (alerts.length > 0)
     return {
-      title: "Somebody may be attacking this computer",
-      text: `${showPlaces(alerts, "program")} ran here. Attackers use such tools, and so do people who look after computers. If it was nobody you trust, disconnect this computer from the internet now, and get help.`,
-      marking: `${ifAllIsWell(alerts)}.`,
+      title: "An attack tool ran on this computer",
+      text: `It was ${showPlaces(alerts, "program")}. Attackers use such tools, and so do people who look after computers. If nobody you trust started it, disconnect this computer from the internet now, and get help.`,
+      marking: `${marking}.`,
     };
   return FULL_SCAN_ADVISED;
-}
-
-function ifAllIsWell({ length }: Detection[]): string {
-  return `If all is well, mark the ${length === 1 ? "alert" : "alerts"} reviewed. This warning then goes`;
 }
 
 /** "Documents and 3 other folders": the one with the shortest path is the best known. */

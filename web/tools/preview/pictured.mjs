@@ -209,9 +209,9 @@ export const PICTURES = [
   ["scan-waiting", "/scan?status=threats"],
   ["scan-refused", "/scan?fail=start_scan", press("Start")],
   ["scan-unread-lists", "/scan?fail=get_scan_history,get_scan_schedule"],
-  ["scan-running", "/scan?scan=running"],
-  ["scan-paused", "/scan?scan=paused"],
-  ["scan-asking", "/scan?scan=asking"],
+  ["scan-running", "/scan?scan=running&status=threats"],
+  ["scan-paused", "/scan?scan=paused&status=threats"],
+  ["scan-asking", "/scan?scan=asking&status=threats"],
   [
     "scan-silent",
     "/scan?scan=silent",
@@ -373,7 +373,7 @@ export const PICTURES = [
     "document.querySelector('.account').click()",
   ],
   ["account-waiting", "/settings?silent=sign_in", "document.querySelector('.account').click()"],
-  ["account-refused", "/settings?fail=sign_in", "document.querySelector('.account').click()"],
+  ["account-refused", "/threat/threat-4?fail=sign_in", "document.querySelector('.account').click()"],
   ["collapsed", "/settings", "import('/src/stores/app.ts').then(({ app }) => app.toggleSidebar())"],
   [
     "question",

@@ -42,7 +42,7 @@ export function OpenFindings() {
         <>
           {countAlerts(status) > 0 && (
             <header className="group">
-              <h2 id="waiting">{nextStep(status)?.text}</h2>
+              <h2>{waiting > 0 ? nextStep(status)?.text : "No file waits any more"}</h2>
             </header>
           )}
           <LongList

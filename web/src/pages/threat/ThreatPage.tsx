@@ -62,11 +62,13 @@ function Decision({ of }: { of: ToldDetection }) {
   // It stays after the decision, to say what came of it.
   const [waited, setWaited] = useState(of.waits);
   if (of.waits && !waited) setWaited(true);
-  const file = waited ? (
+  const record = waited ? (
     <WaitingFile file={of} fate={of.waits ? undefined : of.outcome} />
   ) : (
     held && <QuarantinedFile item={held} />
   );
+  // What asks for a review has its record above.
+  const file = !of.review && record;
   return (
     <>
       {file}
