@@ -133,6 +133,7 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
       TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse))), is_distant);
   const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source.file())));
   if (as_read.size > largest) return has_changed();
+  TRY(file.may_be_removed());
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
   TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));

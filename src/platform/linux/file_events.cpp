@@ -42,7 +42,7 @@ struct Shared {
 class InotifyEvents : public FileEvents, public std::enable_shared_from_this<InotifyEvents> {
  public:
   InotifyEvents(Tasks& tasks, std::vector<std::filesystem::path> left_out)
-      : tasks_(tasks), left_out_(std::move(left_out)), wake_up_(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+      : tasks_(tasks), left_out_(std::move(left_out)) {}
 
   Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
                                            FileEventReceiver receiver,
@@ -78,7 +78,7 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
 
   Tasks& tasks_;
   const std::vector<std::filesystem::path> left_out_;
-  const OpenFile wake_up_;
+  OpenFile wake_up_;
   std::atomic<std::chrono::steady_clock::time_point> last_turn_;
   Locked<Shared> shared_;
 };
@@ -120,7 +120,7 @@ Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::f
 Result<> InotifyEvents::start() {
   const auto shared = shared_.lock_anyway();
   if (shared->has_thread) return {};
-  if (wake_up_.number() < 0) return error::io(EMFILE);
+  wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
   auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_)));
   last_turn_ = std::chrono::steady_clock::now();
   TRY(tasks_.start("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cerrno>
-#include <climits>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -10,15 +9,6 @@
 
 /// What FolderTrees tries again every few seconds, because no event tells of it.
 namespace platform {
-
-namespace {
-
-/// The nearest folder above whose path the system takes.
-std::string without_its_end(const std::string& folder) {
-  return folder.substr(0, folder.rfind('/', PATH_MAX - 1));
-}
-
-}  // namespace
 
 /// It keeps the watches that it has.
 void FolderTrees::found_silent(const std::string& place, times::Time since) {
@@ -87,7 +77,6 @@ void FolderTrees::retry() {
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
     const auto still_fails = [&] {
-      if (failure.error.system_error == ENAMETOOLONG) return files::exists(without_its_end(failure.folder));
       const Result<Entered> entered = enter(failure.folder);
       return !entered.ok() && entered.error().system_error == failure.error.system_error;
     };

@@ -48,6 +48,7 @@ Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>&
   const auto since = scanned_until.begin();
   const Result<> scanning = start_scanning(std::move(services), scanned_until);
   if (!scanning.ok()) {
+    scanned_until.ended(std::nullopt);
     let_go();
     return error::config("Failed to start the real-time scanner: " + scanning.error().message);
   }
