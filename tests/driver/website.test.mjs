@@ -453,6 +453,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
     cloud.websites = { [site]: seen(good) };
     const keyring = await PrivateKeyring.start(test);
+    await keyring.serve("org.gtk.GLib.PACRunner", ["/usr/libexec/glib-pacrunner"]);
     const script = `function FindProxyForURL(url) {
       return url.indexOf("https:") == 0 ? "PROXY proxy.example:3128" : "DIRECT"; }`;
     const closers = [
@@ -479,6 +480,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     network.names = { [site]: address, [testHost]: "203.0.113.80" };
     cloud.websites = { [site]: seen(good) };
     const keyring = await PrivateKeyring.start(test);
+    await keyring.serve("org.gtk.GLib.PACRunner", ["/usr/libexec/glib-pacrunner"]);
     const asked = [];
     const closers = [
       await answersHere(good),
