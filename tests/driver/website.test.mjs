@@ -401,19 +401,19 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     { proxy: "refuses", cause: "down", serve: refuses, outside: { state: "no_answer" }, leadsTo: address },
     { proxy: "is gone", cause: "down", trouble: "busy", leadsTo: address },
     { proxy: "is gone", cause: "down", trouble: "busy", leadsTo: address, start: startInEnvironment() },
-    { proxy: "is gone", cause: "down", trouble: "busy", called: "a name that only it knows" },
+    { proxy: "is gone", cause: "down", trouble: "busy", called: ", and alone knows the name" },
     { proxy: "wants a login", cause: "sign_in", serve: wantsLogin, trouble: "down", start: startInEnvironment() },
     {
       proxy: "wants a login",
       cause: "own_device",
-      called: "a printer that is reached without it",
+      called: ", and a printer is reached without it",
       asked: printer,
       serve: wantsLogin,
       start: startInEnvironment("localhost,192.168.0.0/16"),
     },
   ];
   for (const { proxy, cause, called = "", asked = site, serve, outside, trouble, leadsTo, start } of inVain) {
-    test(`${cause}: the proxy ${proxy} ${called}`, async () => {
+    test(`${cause}: the proxy ${proxy}${called}`, async () => {
       network.names = { "proxy.example": "203.0.113.31", [site]: leadsTo };
       cloud.websites = { [site]: outside };
       cloud.trouble = trouble;

@@ -19,7 +19,7 @@ test("with text twice as large, a long name keeps its ending, is copied whole, a
   await window.shows("This computer is protected");
   await window.splashIsGone();
 
-  const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(4)}invoice.pdf.com`;
+  const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(3)}${"final report ".repeat(5)}invoice.pdf.com`;
   writeFileSync(join(folder, name), eicar);
   await window.shows("1 file waits for your decision");
   const seen = await until("the name is shortened", () =>
