@@ -36,8 +36,10 @@ test("with text twice as large, a long name keeps its ending, is copied whole, a
         copied: String(getSelection()),
         endingInSight: atEnding.every((element) => shown.contains(element)),
         sidebar: document.querySelector(".sidebar").className,
+        width: innerWidth,
       };
     }),
   );
-  assert.deepEqual(seen, { copied: name, endingInSight: true, sidebar: "sidebar collapsed" });
+  // The window grows with the text as far as the screen allows, which is 1400 wide.
+  assert.deepEqual(seen, { copied: name, endingInSight: true, sidebar: "sidebar collapsed", width: 700 });
 });
