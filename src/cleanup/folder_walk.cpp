@@ -30,7 +30,7 @@ std::vector<fs::path> folders_among(const std::vector<fs::path>& roots, const re
 Counts walk(const std::vector<fs::path>& roots, const SearchTerms& terms,
             const std::function<bool(const fs::path&, const files::Facts&)>& see) {
   Counts counts;
-  const std::set<std::string> elsewhere = platform::mount_points().value_or({}).without_disk;
+  const std::set<std::string> elsewhere = platform::mount_points().value_or({}).elsewhere;
   std::vector<fs::path> waiting = folders_among(roots, terms.kept, counts);
   while (!waiting.empty() && !terms.stop.stop_requested()) {
     const fs::path folder = std::move(waiting.back());

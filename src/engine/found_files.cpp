@@ -62,7 +62,7 @@ std::unordered_set<std::string> left_out_below(const std::filesystem::path& root
     const std::filesystem::path other_place = std::filesystem::canonical(other, missing);
     if (!missing) leave_out(other_place);
   }
-  for (const auto& mount : platform::mount_points({place}).value_or({}).without_disk) leave_out(mount);
+  for (const auto& mount : platform::mount_points().value_or({}).elsewhere) leave_out(mount);
   return below;
 }
 

@@ -70,10 +70,10 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
   };
   tree.push_back({top, is_same(top) ? since.moment - kToldLater : kAlways});
   const auto may_be_silent = [&](const std::string& folder) {
-    return std::ranges::any_of(mounts_.without_disk,
+    return std::ranges::any_of(mounts_.elsewhere,
                                [&](const std::string& mount) { return files::lies_in(folder, mount); });
   };
-  std::set<std::string> mounts = mounts_.with_disk;
+  std::set<std::string> mounts = mounts_.here;
   for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
     const bool is_below = mount != top && files::lies_in(mount, top);
@@ -170,7 +170,7 @@ std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
     return std::nullopt;
   }
   const bool is_new = folders_.add(entered->watch, look.folder, entered->is_others);
-  if (is_top(look.folder) || mounts_.with_disk.contains(look.folder)) numbers_[look.folder] = entered->number;
+  if (is_top(look.folder) || mounts_.here.contains(look.folder)) numbers_[look.folder] = entered->number;
   if (!is_new && look.since == kAlways) return std::nullopt;  // its watch has told everything
   std::error_code failure;
   std::filesystem::directory_iterator next(entered->place, failure);
@@ -205,7 +205,7 @@ void FolderTrees::look_at_entry(const std::filesystem::directory_entry& entry, c
   const std::string path = look.folder + entry.path().native().substr(listing.folder.place.size());
   if (entry.is_directory(failure)) {
     // One that answers no more would keep everything else from being watched. Scans leave them out, too.
-    if (mounts_.without_disk.contains(path)) return;
+    if (mounts_.elsewhere.contains(path)) return;
     look_later({path, look.since, look.is_first, !listing.is_new, listing.has_changed}, listing.tree);
     return;
   }

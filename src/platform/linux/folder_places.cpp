@@ -4,16 +4,11 @@
 
 #include "base/folder_entries.h"
 #include "platform/linux/mount_table.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
 using Clock = std::chrono::steady_clock;
-
-std::string real_place(const std::string& folder) {
-  std::error_code failed;
-  const auto place = std::filesystem::weakly_canonical(folder, failed);
-  return failed ? folder : place.string();
-}
 
 void FolderPlaces::ask(const std::string& folder) {
   const std::vector<Mount> mounts = read_mounts().value_or({});
@@ -27,7 +22,7 @@ void FolderPlaces::ask(const std::string& folder) {
   }
   auto question = unstoppable::Question<std::string>::ask("folder", [folder](auto) {
     const FolderEntries is_answered(folder);  // the system may remember where it is, but not what it holds
-    return real_place(folder);
+    return real_place(folder).string();
   });
   if (!question.ok()) return;
   asked_.emplace(folder, Asked{id, std::move(question).value(), Clock::now() + std::chrono::seconds(1)});

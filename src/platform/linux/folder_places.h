@@ -9,11 +9,8 @@
 
 namespace platform {
 
-/// Where all of a folder's links lead. Waits for the disk.
-std::string real_place(const std::string& folder);
-
-/// Asks the same of folders for which another computer or a program has to answer, which may never happen.
-/// For one thread.
+/// Asks where folders lie for which another computer or a program has to answer, which may never happen. For
+/// one thread.
 class FolderPlaces {
  public:
   /// Only begins to ask: whoever does so for several folders first waits for all of them at once.

@@ -45,7 +45,7 @@ void FolderTrees::look_for_silent_tops() {
   for (auto& [top, place] : tops_) {
     const bool was_silent = is_silent(place);
     const bool is_elsewhere = std::ranges::any_of(
-        mounts_.without_disk, [&](const std::string& mount) { return files::lies_in(place, mount); });
+        mounts_.elsewhere, [&](const std::string& mount) { return files::lies_in(place, mount); });
     if (!was_silent && !is_elsewhere) continue;
     const std::optional<std::string> found = places_.find(place);
     if (!found && !was_silent) found_silent(place, settled_);
@@ -56,33 +56,11 @@ void FolderTrees::look_for_silent_tops() {
   }
 }
 
-/// Below a top, what is mounted may fall silent by itself. It keeps its watches, too. Whoever was told of a
-/// file there a moment ago may not have got it.
-void FolderTrees::look_for_silent_mounts() {
-  for (const std::string& mount : mounts_.silent) {
-    if (is_in_top(mount) && !is_in_silence(mount)) found_silent(mount, settled_ - kUntilFetched);
-  }
-  std::map<std::string, times::Time> answering;
-  for (const auto& [place, failure] : failures_) {
-    if (is_silent(place) && !is_top(place) && !mounts_.silent.contains(place))
-      answering.emplace(place, failure.since);
-  }
-  for (const auto& [mount, since] : answering) {
-    failures_.erase(mount);
-    const bool was_watched = is_watched(mount);
-    if (!was_watched) forget_tree(mount);
-    look_at(mount, was_watched ? since : kAlways);
-  }
-}
-
 void FolderTrees::retry() {
   if (!looks_.trees.empty()) return;
   most_watches_ = most_watches();
-  std::vector<std::string> places;
-  for (const auto& [top, place] : tops_) places.push_back(place);
-  const MountPoints before = std::exchange(mounts_, mount_points(places).value_or(mounts_));
+  const MountPoints before = std::exchange(mounts_, mount_points().value_or(mounts_));
   look_for_silent_tops();
-  look_for_silent_mounts();
   if (std::exchange(has_missed_events_, false)) forget_gone_folders();
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
@@ -98,7 +76,7 @@ void FolderTrees::retry() {
     look_at(top, failure.since);
     next = failures_.erase(next);
   }
-  look_for_other_folders(before.all_with_disk());
+  look_for_other_folders(before.here);
   // Whoever keeps a new file open for long does not keep it from being seen.
   for (const auto& [path, had_file] : std::exchange(open_files_, {})) {
     if (!is_in_silence(path)) tell(FileEventKind::Created, path, had_file);
@@ -165,13 +143,13 @@ void FolderTrees::look_for_other_folders(const std::set<std::string>& mounts_bef
     look_at(place, kAlways);
   }
   std::set<std::string> changed;
-  std::ranges::set_symmetric_difference(mounts_before, mounts_.all_with_disk(),
+  std::ranges::set_symmetric_difference(mounts_before, mounts_.here,
                                         std::inserter(changed, changed.end()));
   for (const std::string& mount : changed) {
     if (!is_top(mount)) numbers_.erase(mount);
     if (!is_in_top(mount) || is_top(mount) || is_in_silence(mount)) continue;
     // A first look may have come by already, and have taken what is mounted for old news.
-    const bool is_new = mounts_.with_disk.contains(mount);
+    const bool is_new = mounts_.here.contains(mount);
     if (!is_new && is_watched(mount)) continue;
     forget_tree(mount);
     look_at(mount, kAlways);

@@ -24,15 +24,14 @@ Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_ou
   OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
   FolderTrees trees(std::move(queue), std::move(left_out));
   trees.most_watches_ = most_watches();
-  trees.mounts_ = mount_points({}).value_or({});  // nobody waits here
+  trees.mounts_ = mount_points().value_or({});  // nobody waits here
   return trees;
 }
 
 void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   // What else is mounted by now stays news for retry().
   const MountPoints mounted = mount_points().value_or(mounts_);
-  mounts_.without_disk = mounted.without_disk;
-  mounts_.silent = mounted.silent;
+  mounts_.elsewhere = mounted.elsewhere;
   const auto before = std::exchange(tops_, {});
   Tree& first = looks_.trees.emplace_back();
   for (const auto& [top, since] : tops) {
@@ -49,7 +48,6 @@ void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
   }
-  look_for_silent_mounts();
 }
 
 bool FolderTrees::is_top(const std::string& folder) const {

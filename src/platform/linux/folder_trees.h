@@ -149,7 +149,6 @@ class FolderTrees {
   bool is_silent(const std::string& place) const;
   bool is_in_silence(const std::string& path) const;
   void look_for_silent_tops();
-  void look_for_silent_mounts();
   void keep_untold(times::Time since);
   bool has_room(const std::string& folder, bool is_others) const;
   /// In this tree, or in a new one. Another account's folder waits behind all of the person's; there are
