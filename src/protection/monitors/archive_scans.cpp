@@ -1,7 +1,6 @@
 #include "protection/monitors/archive_scans.h"
 
-#include "engine/distant_file.h"
-#include "platform/mounts.h"
+#include "platform/answering.h"
 
 namespace monitors {
 
@@ -13,7 +12,7 @@ using ScanResult = std::optional<engine::FileScanResult>;
 ScanResult scan_distant(const std::string& path, const scans::Services& services,
                         const std::stop_token& stop) {
   const auto scan = [=](const std::stop_token& given_up) { return scan_changed(path, services, given_up); };
-  return engine::look_at_distant<ScanResult>(path, scan, stop)
+  return platform::look_anywhere<ScanResult>(path, scan, stop)
       .value_or(engine::FileScanResult{.kept_closed = true});
 }
 
