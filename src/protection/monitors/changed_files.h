@@ -16,6 +16,8 @@ namespace monitors {
 /// What changed in the watched folders and waits for a scan. From any thread.
 class ChangedFiles {
  public:
+  explicit ChangedFiles(platform::Reach reach = platform::Reach::Here) : reach_(reach) {}
+
   void hear(const std::vector<platform::FileEvent>& events);
   /// Ends the waits of whoever takes files.
   void close();
@@ -30,11 +32,13 @@ class ChangedFiles {
   PathQueue& files() { return files_; }
   /// These take seconds each, so they keep nobody else waiting.
   PathQueue& archives() { return archives_; }
-  /// Another computer or some program has to answer for these, and may not: whoever takes one then waits.
-  PathQueue& distant() { return distant_; }
+  /// To be asked before anybody looks at a file that has waited: by now something may be mounted over it that
+  /// answers no more.
+  bool reaches(const std::string& path) const { return platform::reaches(reach_, path); }
 
   /// Everything that happened before has been heard.
   void heard_until(const platform::ToldUntil& until);
+  bool has_heard() { return heard_until_.lock_anyway()->has_value(); }
   /// Until when every change was scanned. Nothing while some wait or a scan is under way.
   std::optional<platform::ToldUntil> scanned_until();
 
@@ -43,13 +47,13 @@ class ChangedFiles {
   Renames take_renames() { return std::exchange(*renames_.lock_anyway(), {}); }
 
  private:
-  std::array<PathQueue*, 3> queues() { return {&files_, &archives_, &distant_}; }
+  std::array<PathQueue*, 2> queues() { return {&files_, &archives_}; }
   void hear_of(const std::filesystem::path& file);
   void end_watch();
 
+  const platform::Reach reach_;
   PathQueue files_;
   PathQueue archives_;
-  PathQueue distant_;
   Locked<Renames> renames_;
   Locked<std::optional<platform::ToldUntil>> heard_until_;
   Locked<std::optional<times::Time>> finish_at_;
