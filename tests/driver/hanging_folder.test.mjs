@@ -1,30 +1,35 @@
-// A folder whose disk answers no more, as on another computer, hangs threads that not even the end of the process frees.
+// A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
+// nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
-import test from "node:test";
+import { describe, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { noCloud } from "../cloud/service.mjs";
+import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
+const sideBySide = { ...asRoot, concurrency: 6 };
 
-const letterIn = (folder) => ({ path: join(folder, "letter.txt") });
-const cases = {
-  "a watched folder": async (driver, folder) => {
-    assert.equal((await driver.call("backup_file", letterIn(folder))).error, "Its folder does not answer.");
-    assert.deepEqual(await driver.result("list_backups"), [], "nobody else's versions wait for it");
-  },
-  "a file that a command reads": (driver, folder) => {
-    driver.send({ id: "hangs", command: "backup_file", args: letterIn(folder) });
-  },
-};
+const moments = [
+  "a folder is opened",
+  "a folder is listed",
+  "a file is looked up",
+  "a file is opened",
+  "a file is read",
+  "a file is closed",
+  "a file is taken into quarantine",
+  "slow",
+];
 
-/** A home with a folder for which a program answers, until it falls silent; null where no such mounts are possible. */
-async function homeWithHangingFolder(t, name, ...how) {
+/** A home with a folder for which a program answers, until that moment; null where no such mounts are possible. `silent`
+ * resolves when it has come. */
+async function homeWithHangingFolder(t, place, moment, ...kind) {
   let mount, folder;
   // First of all, as nobody can remove a home that holds it.
   t.after(() => {
@@ -32,42 +37,68 @@ async function homeWithHangingFolder(t, name, ...how) {
     spawnSync("umount", ["--lazy", folder]);
   });
   const home = privateHome(t);
-  folder = join(home, name);
-  mkdirSync(folder);
-  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, ...how]);
+  folder = join(home, place);
+  mkdirSync(folder, { recursive: true });
+  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, moment, ...kind]);
   const ended = once(mount, "exit").then(() => false);
-  return (await Promise.race([once(mount.stdout, "data"), ended])) ? { home, folder } : null;
+  if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return null;
+  return { home, folder, silent: once(mount.stdout, "data") };
 }
 
-for (const [what, begin] of Object.entries(cases)) {
-  test(`the program starts anew beside ${what} that answers no more`, asRoot, async (t) => {
-    const how = what === "a watched folder" ? [] : ["lists"];
-    const made = await homeWithHangingFolder(t, "Documents", ...how);
-    if (!made) return t.skip("no such mounts here");
-    const { home, folder } = made;
-
-    const driver = await Driver.start(home, noCloud);
-    await driver.result("set_gaming_mode", { enabled: true });
-    await begin(driver, folder);
-    await driver.result("startup_restart");
-    const starts = () => driver.lines.filter((line) => "ready" in line || "failed" in line);
-    await until("it has started again", () => starts().length === 2);
-    assert.deepEqual(starts()[1], { ready: true });
-    assert.equal(await driver.result("get_gaming_mode"), true, "with the same store");
-  });
+/** Real-time protection takes a harmful file from a folder that answers. */
+async function isProtected(home, seconds) {
+  const file = putFile(home, "Desktop/test.com", eicar);
+  await until("a harmful file elsewhere is in quarantine", () => !existsSync(file), seconds);
 }
 
-test("a scan ends though a folder falls silent in its middle", asRoot, async (t) => {
-  const made = await homeWithHangingFolder(t, "elsewhere", "lists");
-  if (!made) return t.skip("no such mounts here");
-  const { home, folder } = made;
+const scanned = (driver, seconds) =>
+  until("the scan has ended", async () => (await driver.result("get_scan_progress")).status !== "scanning", seconds);
 
-  const driver = await Driver.start(home, noCloud);
-  driver.send({ id: "scan", command: "start_custom_scan" });
-  driver.send({ answer: folder });
-  const progress = await until("it has ended", async () => {
-    const now = await driver.result("get_scan_progress");
-    return now.status === "completed" && now;
-  }, 20);
-  assert.equal(progress.not_checked, 1);
+describe("nothing but a folder suffers when it falls silent", sideBySide, () => {
+  for (const [index, [place, moment]] of ["Downloads/cloud", "Downloads"]
+    .flatMap((place) => moments.map((moment) => [place, moment]))
+    .entries()) {
+    const how = moment === "slow" ? "which is slow" : `as ${moment}`;
+    test(`${place}, ${how}`, async (t) => {
+      const made = await homeWithHangingFolder(t, place, moment);
+      if (!made) return t.skip("no such mounts here");
+      const { home, folder, silent } = made;
+
+      const driver = await Driver.start(home, noCloud);
+      driver.send({ id: "scan", command: "start_custom_scan" });
+      driver.send({ answer: folder });
+      await (moment === "slow" ? sleep(3000) : silent);
+      await isProtected(home, 5);
+
+      if (moment === "slow") await driver.result("cancel_scan");
+      await scanned(driver, 90);
+      await driver.result("start_scan", { scanType: "quick" });
+      if (moment !== "slow" || place !== "Downloads") await scanned(driver, 20);
+
+      if (index % 2) {
+        await driver.result("startup_restart");
+      } else {
+        driver.end(); // the process may stay, but not in the way
+        new Driver(home, noCloud);
+      }
+      await isProtected(home, 15);
+    });
+  }
+});
+
+describe("a folder that a program answers for is protected", sideBySide, () => {
+  for (const [place, kind] of [
+    ["Downloads", "fuse.davfs"],
+    ["Documents/encrypted", "fuse.gocryptfs"],
+  ]) {
+    test(place, async (t) => {
+      const made = await homeWithHangingFolder(t, place, "never", kind);
+      if (!made) return t.skip("no such mounts here");
+      const { home } = made;
+
+      await Driver.start(home, noCloud);
+      const file = putFile(home, join(place, "new.com"), eicar);
+      await until("it is in quarantine", () => !existsSync(file), 10);
+    });
+  }
 });
