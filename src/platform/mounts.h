@@ -37,6 +37,8 @@ std::filesystem::path real_place(const std::filesystem::path& path);
 
 /// Whether what lies there is among the `elsewhere`. Of a path without links.
 bool is_distant(const std::filesystem::path& path);
+/// Of any other path.
+bool leads_elsewhere(const std::filesystem::path& path);
 /// Of an open file or folder, whatever its path leads to by now.
 bool is_distant(const OpenFile& file);
 

@@ -101,11 +101,16 @@ bool is_distant(const OpenFile& file) {
 
 std::filesystem::path real_place(const std::filesystem::path& path) {
   constexpr int kMostLinks = 40;
+  std::error_code unknown;
+  const std::filesystem::path whole = std::filesystem::absolute(path, unknown);
   std::filesystem::path at = "/";
-  std::deque<std::filesystem::path> rest(path.begin(), path.end());
+  std::deque<std::filesystem::path> rest(whole.begin(), whole.end());
   for (int links = 0; !rest.empty();) {
-    const std::filesystem::path next = (at / rest.front()).lexically_normal();
+    const std::filesystem::path name = std::move(rest.front());
     rest.pop_front();
+    if (name == "..") at = at.parent_path();
+    if (name.empty() || name == "." || name == "..") continue;
+    const std::filesystem::path next = at / name;
     std::error_code is_no_link;
     std::filesystem::path target;
     if (links < kMostLinks && !is_distant(next)) target = std::filesystem::read_symlink(next, is_no_link);
@@ -118,6 +123,8 @@ std::filesystem::path real_place(const std::filesystem::path& path) {
   }
   return at;
 }
+
+bool leads_elsewhere(const std::filesystem::path& path) { return is_distant(real_place(path)); }
 
 std::vector<Drive> drives(const std::filesystem::path& root) {
   std::vector<Drive> found;

@@ -7,7 +7,7 @@ void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, c
   while (!stop.stop_requested() && !queue.is_closed()) {
     const auto path = queue.next(stop, std::nullopt);
     if (!path) continue;
-    auto result = changed.reaches(*path) ? scan_changed(*path, services, stop) : std::nullopt;
+    auto result = scan_changed(*path, services, stop);
     scanned_.lock_anyway()->push_back({*path, std::move(result)});
     changed.files().wake();
   }

@@ -16,8 +16,6 @@ namespace monitors {
 /// What changed in the watched folders and waits for a scan. From any thread.
 class ChangedFiles {
  public:
-  explicit ChangedFiles(platform::Reach reach = platform::Reach::Here) : reach_(reach) {}
-
   void hear(const std::vector<platform::FileEvent>& events);
   /// Ends the waits of whoever takes files.
   void close();
@@ -32,9 +30,6 @@ class ChangedFiles {
   PathQueue& files() { return files_; }
   /// These take seconds each, so they keep nobody else waiting.
   PathQueue& archives() { return archives_; }
-  /// To be asked before anybody looks at a file that has waited: by now something may be mounted over it that
-  /// answers no more.
-  bool reaches(const std::string& path) const { return platform::reaches(reach_, path); }
 
   /// Everything that happened before has been heard.
   void heard_until(const platform::ToldUntil& until);
@@ -51,7 +46,6 @@ class ChangedFiles {
   void hear_of(const std::filesystem::path& file);
   void end_watch();
 
-  const platform::Reach reach_;
   PathQueue files_;
   PathQueue archives_;
   Locked<Renames> renames_;

@@ -88,7 +88,7 @@ Result<> FileWatcher::Side::start(const std::vector<std::filesystem::path>& fold
                                   const scans::Services& services, platform::FileEvents& events,
                                   Tasks& tasks) {
   let_go();
-  changed = std::make_shared<ChangedFiles>(reach);
+  changed = std::make_shared<ChangedFiles>();
   const ScannedUntil scanned_until(services.store, reach);
   const bool is_here = reach == platform::Reach::Here;
   const auto threads = std::make_shared<ScanThreads>(services, changed, scanned_until,

@@ -54,7 +54,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
   take_cloud_answer();
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
-  if (path) settle(*path, changed_->reaches(*path) ? scan_changed(*path, services_, stop) : std::nullopt);
+  if (path) settle(*path, scan_changed(*path, services_, stop));
   if (path && stop.stop_requested()) was_cut_short_ = true;
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
   if (!path) note_progress(Moment::clock::now());
