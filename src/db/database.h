@@ -83,7 +83,7 @@ class SettingsInHand {
 /// The local store: one SQLite file in the data folder that keeps everything between two runs. One handle
 /// serves the whole process, from any thread. Every operation may wait for the disk, and fails with a
 /// Database error that carries SQLite's text. Each group of methods has a source file of its own.
-class Database {
+class Database : public std::enable_shared_from_this<Database> {
  public:
   /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to
   /// date.

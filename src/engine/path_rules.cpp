@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "platform/mounts.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -104,9 +105,7 @@ std::vector<std::filesystem::path> unique_roots(const std::vector<std::filesyste
   std::vector<std::filesystem::path> places;
   std::unordered_set<std::string> seen;
   for (const std::filesystem::path& root : roots) {
-    std::error_code missing;
-    const std::filesystem::path place = std::filesystem::canonical(root, missing);
-    const std::string& path = missing ? root.native() : place.native();
+    const std::string path = platform::real_place(root);
     if (seen.insert(path.substr(0, path.find_last_not_of('/') + 1)).second) places.emplace_back(path);
   }
   return places;

@@ -39,6 +39,7 @@ async function homeWithHangingFolder(t, place, moment, ...kind) {
   const home = privateHome(t);
   folder = join(home, place);
   mkdirSync(folder, { recursive: true });
+  mkdirSync(join(home, "Desktop")); // watched from the start
   mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, moment, ...kind]);
   const ended = once(mount, "exit").then(() => false);
   if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return null;

@@ -9,6 +9,49 @@
 
 namespace monitors {
 
+namespace {
+
+/// Starts the threads that scan what changes.
+class ScanThreads {
+ public:
+  ScanThreads(scans::Services services, std::shared_ptr<ChangedFiles> changed, ScannedUntil scanned_until,
+              Tasks::Start start_thread)
+      : services_(std::move(services)),
+        changed_(std::move(changed)),
+        scanned_until_(std::move(scanned_until)),
+        start_thread_(std::move(start_thread)) {}
+
+  /// Does nothing once they run. Not from two threads at a time.
+  Result<> start() {
+    if (are_there_) return {};
+    if (archives_ == nullptr) {
+      const auto archives = std::make_shared<ArchiveScans>();
+      TRY(start_thread_("archive-scan",
+                        [archives, services = services_, changed = changed_](const std::stop_token& stop) {
+                          archives->run(services, *changed, stop);
+                        }));
+      archives_ = archives;
+    }
+    TRY(start_thread_("realtime-scan", [archives = archives_, services = services_, changed = changed_,
+                                        until = scanned_until_,
+                                        start = start_thread_](const std::stop_token& stop) {
+      ScanLoop(services, changed, archives, until, start).run(stop);
+    }));
+    are_there_ = true;
+    return {};
+  }
+
+ private:
+  const scans::Services services_;
+  const std::shared_ptr<ChangedFiles> changed_;
+  const ScannedUntil scanned_until_;
+  const Tasks::Start start_thread_;
+  std::shared_ptr<ArchiveScans> archives_;
+  bool are_there_ = false;
+};
+
+}  // namespace
+
 std::vector<std::filesystem::path> FileWatcher::get_watch_paths() {
   using platform::PersonalFolder;
   return {platform::personal_folder(PersonalFolder::Downloads),
@@ -26,72 +69,83 @@ Coverage FileWatcher::coverage(db::Database&) const {
                          asking)};
 }
 
-Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUntil& scanned_until) {
-  changed_ = std::make_shared<ChangedFiles>();
-  const auto archives = std::make_shared<ArchiveScans>();
-  TRY(tasks_->start("archive-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, changed->archives(), stop);
-  }));
-  TRY(tasks_->start("distant-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, changed->distant(), stop);
-  }));
-  return tasks_->start("realtime-scan", [=, changed = changed_, tasks = tasks_](const std::stop_token& stop) {
-    ScanLoop(services, changed, archives, scanned_until, *tasks).run(stop);
-  });
-}
-
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
                                        scans::Services services) {
   if (is_running()) return {};
-  let_go();
-  ScannedUntil scanned_until(services.store);
-  const auto since = scanned_until.begin();
-  const Result<> scanning = start_scanning(std::move(services), scanned_until);
-  if (!scanning.ok()) {
-    let_go();
-    return error::config("Failed to start the real-time scanner: " + scanning.error().message);
+  for (Side* side : {&here_, &elsewhere_}) {
+    const Result<> started = side->start(folders, services, *events_, *tasks_);
+    if (started.ok()) continue;
+    for (Side* failed : {&here_, &elsewhere_}) failed->let_go();
+    return started;
   }
-  auto watch = events_->watch(
-      folders,
-      {.events = [changed = changed_](const auto& events) { changed->hear(events); },
-       .unwatched =
-           [](const platform::UnwatchedFolder& unwatched) {
-             logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
-           },
-       .told_until = [changed = changed_](const auto& until) { changed->heard_until(until); }},
-      since);
-  if (!watch.ok()) {
-    let_go();
-    return error::config("Failed to create file watcher: " + watch.error().message);
-  }
-  watch_ = std::move(watch).value();
   for (const std::filesystem::path& folder : folders) logging::info("Monitoring: {}", folder.native());
   logging::info("Real-time file watcher started");
   return {};
 }
 
-void FileWatcher::stop() {
+/// On most computers nothing lies elsewhere, and no thread is there for it.
+Result<> FileWatcher::Side::start(const std::vector<std::filesystem::path>& folders,
+                                  const scans::Services& services, platform::FileEvents& events,
+                                  Tasks& tasks) {
   let_go();
-  if (const auto finishing = finishing_.lock()) finishing->close();
+  changed = std::make_shared<ChangedFiles>();
+  const ScannedUntil scanned_until(services.store, reach);
+  const bool is_here = reach == platform::Reach::Here;
+  const auto threads = std::make_shared<ScanThreads>(services, changed, scanned_until,
+                                                     is_here ? tasks.awaited() : tasks.unawaited());
+  if (is_here) TRY(error::or_tell("Failed to start the real-time scanner", threads->start()));
+  const auto tell_failure = [](const platform::UnwatchedFolder& unwatched) {
+    logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
+  };
+  watch = TRY(error::or_tell(
+      "Failed to create file watcher",
+      events.watch(folders,
+                   {.events =
+                        [threads, changed = changed](const auto& events) {
+                          threads->start().ignore();
+                          changed->hear(events);
+                        },
+                    .unwatched = tell_failure,
+                    .told_until =
+                        [threads, changed = changed](const auto& until) {
+                          threads->start().ignore();
+                          changed->heard_until(until);
+                        }},
+                   scanned_until.since(), reach)));
+  return {};
+}
+
+void FileWatcher::stop() {
+  for (Side* side : {&here_, &elsewhere_}) side->stop();
   logging::info("Real-time file watcher stopped");
 }
 
 void FileWatcher::finish() {
-  if (!is_running()) return let_go();
-  changed_->finish(std::move(watch_));
-  finishing_ = changed_;
-  changed_.reset();
+  for (Side* side : {&here_, &elsewhere_}) side->finish();
   logging::info("Real-time file watcher works off what waits");
 }
 
-void FileWatcher::let_go() {
-  watch_.reset();
-  if (changed_ != nullptr) changed_->close();
-  changed_.reset();
+void FileWatcher::Side::stop() {
+  let_go();
+  if (const auto last = finishing.lock()) last->close();
+}
+
+void FileWatcher::Side::finish() {
+  const bool may_have_changes = reach == platform::Reach::Here || (is_running() && changed->has_heard());
+  if (!is_running() || !may_have_changes) return let_go();
+  changed->finish(std::move(watch));
+  finishing = changed;
+  changed.reset();
+}
+
+void FileWatcher::Side::let_go() {
+  watch.reset();
+  if (changed != nullptr) changed->close();
+  changed.reset();
 }
 
 std::vector<platform::UnwatchedFolder> FileWatcher::unwatched() const {
-  return watch_ == nullptr ? std::vector<platform::UnwatchedFolder>() : watch_->unwatched();
+  return all_unwatched({here_.watch.get(), elsewhere_.watch.get()});
 }
 
 }  // namespace monitors

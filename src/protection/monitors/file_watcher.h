@@ -17,6 +17,9 @@ namespace monitors {
 /// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
 /// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
 /// behind a lock; nothing here waits for a scan or the cloud.
+///
+/// A folder may lie on another computer, which can keep whoever looks there waiting for ever. So there are two
+/// of everything, and what lies on this computer never waits for what doesn't.
 class FileWatcher : public Monitor {
  public:
   static constexpr std::string_view kModule = "realtime";
@@ -42,19 +45,30 @@ class FileWatcher : public Monitor {
   /// Every file that changed until now is still scanned, in the background.
   void finish() override;
 
-  bool is_running() const override { return changed_ != nullptr && !changed_->files().is_closed(); }
+  bool is_running() const override { return here_.is_running(); }
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
  private:
-  Result<> start_scanning(scans::Services services, const ScannedUntil& scanned_until);
-  void let_go();
+  /// What is watched and scanned apart from the rest.
+  struct Side {
+    bool is_running() const { return changed != nullptr && !changed->files().is_closed(); }
+    Result<> start(const std::vector<std::filesystem::path>& folders, const scans::Services& services,
+                   platform::FileEvents& events, Tasks& tasks);
+    void stop();
+    void finish();
+    void let_go();
+
+    platform::Reach reach;
+    std::unique_ptr<platform::FileWatch> watch = {};
+    std::shared_ptr<ChangedFiles> changed = {};
+    /// What finish() left to be scanned.
+    std::weak_ptr<ChangedFiles> finishing = {};
+  };
 
   Tasks* tasks_;
   std::shared_ptr<platform::FileEvents> events_;
-  std::unique_ptr<platform::FileWatch> watch_;
-  std::shared_ptr<ChangedFiles> changed_;
-  /// What finish() left to be scanned.
-  std::weak_ptr<ChangedFiles> finishing_;
+  Side here_{platform::Reach::Here};
+  Side elsewhere_{platform::Reach::Elsewhere};
 };
 
 }  // namespace monitors

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
+#include <initializer_list>
+#include <iterator>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,6 +25,16 @@ inline std::vector<std::string> as_texts(const std::vector<std::filesystem::path
   std::vector<std::string> texts;
   for (const std::filesystem::path& folder : folders) texts.push_back(text::valid_utf8(folder.native()));
   return texts;
+}
+
+/// Of all these watches; nullptr for one that isn't there.
+inline std::vector<platform::UnwatchedFolder> all_unwatched(
+    std::initializer_list<const platform::FileWatch*> watches) {
+  std::vector<platform::UnwatchedFolder> all;
+  for (const platform::FileWatch* watch : watches) {
+    if (watch != nullptr) std::ranges::move(watch->unwatched(), std::back_inserter(all));
+  }
+  return all;
 }
 
 /// What protection asks of every monitor. Each tells as `kModule` which module of state/modules.cpp it is
