@@ -16,9 +16,9 @@
 /// What happens to files below folders, told as it happens. One instance serves every monitor.
 namespace platform {
 
-/// Which of its folders a watch looks at. What hangs elsewhere must hang alone, so each of the two has a thread
-/// and a queue of the system of its own, and whoever watches both gives them the same folders: one may change
-/// sides at any moment.
+/// Which of its folders a watch looks at. What hangs elsewhere must hang alone, so each of the two has a
+/// thread and a queue of the system of its own, and whoever watches both gives them the same folders: one may
+/// change sides at any moment.
 enum class Reach {
   /// What lies on this computer.
   Here,
@@ -73,9 +73,11 @@ struct ToldUntil {
   std::map<std::string, uint64_t> folders;
 };
 
-/// Called on the thread that all watches of the same reach share: be quick, and never wait. What they use must
-/// live as long as they do; hold it in shared pointers. Nothing comes from elsewhere until a folder lies there.
+/// Called on the thread that all watches of the same reach share: be quick, and never wait. What they use
+/// must live as long as they do; hold it in shared pointers.
 struct FileEventReceiver {
+  /// Before all others. From elsewhere it comes once a folder lies there, which on most computers is never.
+  std::function<void()> begin = [] {};
   /// In the order in which it happened; never empty.
   std::function<void(const std::vector<FileEvent>&)> events;
   /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is

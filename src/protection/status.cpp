@@ -55,7 +55,9 @@ Folders needed_folders(const state::Module& module, const Engines& engines) {
 
 /// Adds the names of those that the system hides from the program. False when it hides every one.
 bool note_blocked(Folders folders, std::vector<std::string>& names) {
-  const auto may_be_silent = [](const auto& folder) { return platform::is_distant(platform::real_place(folder)); };
+  const auto may_be_silent = [](const auto& folder) {
+    return platform::is_distant(platform::real_place(folder));
+  };
   std::erase_if(folders, may_be_silent);  // told as unwatched
   const Folders blocked = platform_support::blocked_folders(folders);
   for (const std::filesystem::path& folder : blocked) {

@@ -29,6 +29,7 @@ struct Subscription {
   FileEventReceiver receiver;
   /// Until the folders are taken over.
   std::optional<ToldUntil> since;
+  bool has_begun = false;
   std::vector<UnwatchedFolder> unwatched;
 };
 
@@ -161,7 +162,8 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
       ::eventfd_read(wake_up_.number(), &raised);
     }
     trees.follow_mounts();
-    if (elsewhere_ != nullptr && trees.has_top_elsewhere()) elsewhere_->start().ignore();  // unwatched() tells
+    if (elsewhere_ != nullptr && trees.has_top_elsewhere())
+      elsewhere_->start().ignore();  // unwatched() tells
     const auto next_gulp = std::chrono::steady_clock::now() + kBetweenGulps;
     trees.look_on(std::max<std::chrono::nanoseconds>(kBetweenGulps, last_gulp));
     system_clock().wait(stop, next_gulp - std::chrono::steady_clock::now());
@@ -181,11 +183,13 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
 void InotifyEvents::take_folders(FolderTrees& trees) {
   FolderTrees::Tops folders;
   std::optional<times::Time> asked_at;
+  std::vector<std::shared_ptr<Subscription>> news;
   {
     const auto shared = shared_.lock_anyway();
     asked_at = std::exchange(shared->folders_changed, std::nullopt);
     if (!asked_at) return;
     for (const auto& subscription : shared->subscriptions) {
+      if (!std::exchange(subscription->has_begun, true)) news.push_back(subscription);
       const auto since = std::exchange(subscription->since, std::nullopt);
       for (const std::string& folder : subscription->folders) {
         std::optional<ToldUntil>& known = folders[folder];
@@ -193,6 +197,7 @@ void InotifyEvents::take_folders(FolderTrees& trees) {
       }
     }
   }
+  for (const auto& subscription : news) subscription->receiver.begin();
   trees.set_tops(folders, *asked_at);
 }
 

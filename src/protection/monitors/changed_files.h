@@ -33,7 +33,6 @@ class ChangedFiles {
 
   /// Everything that happened before has been heard.
   void heard_until(const platform::ToldUntil& until);
-  bool has_heard() { return heard_until_.lock_anyway()->has_value(); }
   /// Until when every change was scanned. Nothing while some wait or a scan is under way.
   std::optional<platform::ToldUntil> scanned_until();
 

@@ -18,8 +18,9 @@ namespace monitors {
 /// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
 /// behind a lock; nothing here waits for a scan or the cloud.
 ///
-/// A folder may lie on another computer, which can keep whoever looks there waiting for ever. So there are two
-/// of everything, and what lies on this computer never waits for what doesn't.
+/// A folder may lie on another computer, which can keep whoever looks there waiting for ever. So there are
+/// two sides, each with a watch and threads of its own: what lies on this computer never waits for what
+/// doesn't.
 class FileWatcher : public Monitor {
  public:
   static constexpr std::string_view kModule = "realtime";
@@ -42,33 +43,27 @@ class FileWatcher : public Monitor {
   Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, scans::Services services);
   /// The file in hand is still dealt with.
   void stop() override;
-  /// Every file that changed until now is still scanned, in the background.
+  /// Every file that changed on this computer until now is still scanned, in the background.
   void finish() override;
 
-  bool is_running() const override { return here_.is_running(); }
+  bool is_running() const override { return !sides_.empty() && !sides_.front().changed->files().is_closed(); }
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
  private:
-  /// What is watched and scanned apart from the rest.
   struct Side {
-    bool is_running() const { return changed != nullptr && !changed->files().is_closed(); }
-    Result<> start(const std::vector<std::filesystem::path>& folders, const scans::Services& services,
-                   platform::FileEvents& events, Tasks& tasks);
-    void stop();
-    void finish();
-    void let_go();
-
-    platform::Reach reach;
-    std::unique_ptr<platform::FileWatch> watch = {};
-    std::shared_ptr<ChangedFiles> changed = {};
-    /// What finish() left to be scanned.
-    std::weak_ptr<ChangedFiles> finishing = {};
+    std::shared_ptr<ChangedFiles> changed;
+    std::unique_ptr<platform::FileWatch> watch;
   };
+  Result<> start_side(platform::Reach reach, const std::vector<std::filesystem::path>& folders,
+                      const scans::Services& services);
+  void let_go();
 
   Tasks* tasks_;
   std::shared_ptr<platform::FileEvents> events_;
-  Side here_{platform::Reach::Here};
-  Side elsewhere_{platform::Reach::Elsewhere};
+  /// This computer's first. None while stopped.
+  std::vector<Side> sides_;
+  /// What finish() left to be scanned.
+  std::weak_ptr<ChangedFiles> finishing_;
 };
 
 }  // namespace monitors

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <initializer_list>
 #include <iterator>
 #include <string>
 #include <string_view>
@@ -27,13 +26,10 @@ inline std::vector<std::string> as_texts(const std::vector<std::filesystem::path
   return texts;
 }
 
-/// Of all these watches; nullptr for one that isn't there.
-inline std::vector<platform::UnwatchedFolder> all_unwatched(
-    std::initializer_list<const platform::FileWatch*> watches) {
+/// Of all sides of a monitor that has a watch for each.
+auto all_unwatched(const auto& sides) {
   std::vector<platform::UnwatchedFolder> all;
-  for (const platform::FileWatch* watch : watches) {
-    if (watch != nullptr) std::ranges::move(watch->unwatched(), std::back_inserter(all));
-  }
+  for (const auto& side : sides) std::ranges::move(side.watch->unwatched(), std::back_inserter(all));
   return all;
 }
 

@@ -190,15 +190,9 @@ Coverage RansomwareShield::coverage(db::Database&) const {
 Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
   stop();
-  std::vector<std::filesystem::path> places;  // as events name them
-  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
-  for (Side* side : {&here_, &elsewhere_}) side->suspicions = std::make_shared<Suspicions>(places, store);
-  Result<> started = thread_.start(
-      "", [suspicions = here_.suspicions](const std::stop_token& stop) { suspicions->run(stop); });
-  for (Side* side : {&here_, &elsewhere_}) {
-    if (started.ok()) started = watch(*side);
-  }
-  if (!started.ok()) {
+  for (const auto reach : {platform::Reach::Here, platform::Reach::Elsewhere}) {
+    Result<> started = start_side(reach, store);
+    if (started.ok()) continue;
     stop();
     return error::or_tell("Failed to create ransomware watcher", std::move(started));
   }
@@ -208,48 +202,48 @@ Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
   return {};
 }
 
-Result<> RansomwareShield::watch(Side& side) {
-  // On most computers nothing lies elsewhere, and no thread is there for it.
-  const auto hear = [suspicions = side.suspicions, start = start_elsewhere_,
-                     has_thread = side.reach == platform::Reach::Here](const std::vector<platform::FileEvent>& events) mutable {
-    const auto look = [suspicions](const std::stop_token& stop) { suspicions->run(stop); };
-    has_thread = has_thread || start("", look).ok();
-    suspicions->hear(events);
-  };
-  const auto tell_failure = [](const platform::UnwatchedFolder& unwatched) {
-    logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
-                  unwatched.error.message);
-  };
-  side.watch =
-      TRY(events_->watch(protected_dirs_, {.events = hear, .unwatched = tell_failure}, {}, side.reach));
+Result<> RansomwareShield::start_side(platform::Reach reach, const std::shared_ptr<db::Database>& store) {
+  std::vector<std::filesystem::path> places;  // as events name them
+  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
+  const auto suspicions = std::make_shared<Suspicions>(std::move(places), store);
+  const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
+  const bool is_here = reach == platform::Reach::Here;
+  if (is_here) TRY(thread_.start("", look));
+  auto watch = TRY(events_->watch(protected_dirs_,
+                                  {.begin =
+                                       [=, start = start_elsewhere_] {
+                                         if (!is_here) start("", look).ignore();
+                                       },
+                                   .events = [=](const auto& events) { suspicions->hear(events); },
+                                   .unwatched =
+                                       [](const platform::UnwatchedFolder& unwatched) {
+                                         logging::warn("Ransomware shield: failed to watch {}: {}",
+                                                       unwatched.folder.native(), unwatched.error.message);
+                                       }},
+                                  {}, reach));
+  sides_.push_back({suspicions, std::move(watch)});
   return {};
 }
 
 void RansomwareShield::stop() {
-  if (here_.suspicions == nullptr) return;
-  for (Side* side : {&here_, &elsewhere_}) {
-    side->watch.reset();
-    std::exchange(side->suspicions, nullptr)->end();
-  }
   thread_.stop();
+  if (sides_.empty()) return;
+  for (const Side& side : std::exchange(sides_, {})) side.suspicions->end();
   logging::info("Ransomware shield stopped");
 }
 
-std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const {
-  return all_unwatched({here_.watch.get(), elsewhere_.watch.get()});
-}
+std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const { return all_unwatched(sides_); }
 
 Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder,
                                              const std::stop_token& stop) {
   const std::filesystem::path added = without_last_slash(folder);
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return {};
-  if (here_.watch != nullptr) {
+  if (!sides_.empty())
     TRY(error::or_tell("Failed to watch " + added.native(), try_to_watch(*events_, added, stop)));
-    for (Side* side : {&here_, &elsewhere_}) {
-      for (auto* activity : {&side->suspicions->persons, &side->suspicions->others})
-        activity->lock_anyway()->tracker.protect(platform::real_place(added));
-      side->watch->add(added);
-    }
+  for (const auto& [suspicions, watch] : sides_) {
+    for (auto* activity : {&suspicions->persons, &suspicions->others})
+      activity->lock_anyway()->tracker.protect(platform::real_place(added));
+    watch->add(added);
   }
   protected_dirs_.push_back(added);
   return {};
@@ -258,9 +252,7 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {
   const std::filesystem::path removed = without_last_slash(folder);
   if (std::erase(protected_dirs_, removed) == 0) return;
-  for (Side* side : {&here_, &elsewhere_}) {
-    if (side->watch != nullptr) side->watch->remove(removed);
-  }
+  for (const Side& side : sides_) side.watch->remove(removed);
 }
 
 }  // namespace monitors

@@ -33,7 +33,7 @@ class RansomwareShield : public Monitor {
   Result<> start(scans::Services services) override { return start(std::move(services.store)); }
   Result<> start(std::shared_ptr<db::Database> store);
   void stop() override;
-  bool is_running() const override { return here_.watch != nullptr && thread_.is_running(); }
+  bool is_running() const override { return !sides_.empty() && thread_.is_running(); }
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
   /// Until the program ends. A folder that is listed already stays listed once, and one that isn't there is
@@ -45,16 +45,16 @@ class RansomwareShield : public Monitor {
  private:
   struct Suspicions;
   struct Side {
-    platform::Reach reach;
-    std::shared_ptr<Suspicions> suspicions = {};
-    std::unique_ptr<platform::FileWatch> watch = {};
+    std::shared_ptr<Suspicions> suspicions;
+    std::unique_ptr<platform::FileWatch> watch;
   };
-  Result<> watch(Side& side);
+  Result<> start_side(platform::Reach reach, const std::shared_ptr<db::Database>& store);
 
   std::shared_ptr<platform::FileEvents> events_;
   std::vector<std::filesystem::path> protected_dirs_;
-  Side here_{platform::Reach::Here};
-  Side elsewhere_{platform::Reach::Elsewhere};
+  /// This computer's first. None while stopped.
+  std::vector<Side> sides_;
+  /// This computer's.
   MonitorThread thread_;
   Tasks::Start start_elsewhere_;
 };

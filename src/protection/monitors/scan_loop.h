@@ -18,8 +18,7 @@ namespace monitors {
 class ScanLoop {
  public:
   ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-           std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until,
-           Tasks::Start start_thread);
+           std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until, Tasks::Start start_thread);
 
   /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);

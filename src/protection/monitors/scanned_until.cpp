@@ -54,8 +54,6 @@ void ScannedUntil::reached(const platform::ToldUntil& until) {
   write(until);
 }
 
-void ScannedUntil::ended(const std::optional<platform::ToldUntil>& until) {
-  write(until.value_or(written_));
-}
+void ScannedUntil::ended(const std::optional<platform::ToldUntil>& until) { write(until.value_or(written_)); }
 
 }  // namespace monitors
