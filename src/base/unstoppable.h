@@ -18,8 +18,7 @@ namespace unstoppable {
 /// thread.
 Result<> start_thread(std::string name, std::function<void()> work);
 
-/// Whether a thread still runs. The process must then end without destroying its static values, which that
-/// thread may be using.
+/// Whether a thread still runs. It may be using the process's static values.
 bool any_left();
 
 /// Asks something that can't be stopped and may never answer, such as the system for a name's addresses, on a

@@ -36,6 +36,7 @@ def add(folder, name, content):
     nodes[number] = Node(content)
     if folder:
         nodes[folder].content[name] = number
+        nodes[folder].changed = time.time_ns()
     return number
 
 

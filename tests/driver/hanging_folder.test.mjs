@@ -27,6 +27,19 @@ const moments = [
   "slow",
 ];
 
+/** Each begins the next start. The process may stay, but not in the way. */
+const ends = {
+  quit: (driver) => {
+    driver.end();
+    new Driver(driver.home, noCloud);
+  },
+  restart: (driver) => driver.result("startup_restart"),
+  kill: (driver) => {
+    process.kill(driver.pid, "SIGKILL");
+    new Driver(driver.home, noCloud);
+  },
+};
+
 /** A home with a folder for which a program answers, until that moment; null where no such mounts are possible. `silent`
  * resolves when it has come. */
 async function homeWithHangingFolder(t, place, moment, ...kind) {
@@ -39,6 +52,7 @@ async function homeWithHangingFolder(t, place, moment, ...kind) {
   const home = privateHome(t);
   folder = join(home, place);
   mkdirSync(folder, { recursive: true });
+  mkdirSync(join(home, "Desktop")); // watched from the start
   mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, moment, ...kind]);
   const ended = once(mount, "exit").then(() => false);
   if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return null;
@@ -46,9 +60,9 @@ async function homeWithHangingFolder(t, place, moment, ...kind) {
 }
 
 /** Real-time protection takes a harmful file from a folder that answers. */
-async function isProtected(home, seconds) {
+async function isProtected(when, home, seconds) {
   const file = putFile(home, "Desktop/test.com", eicar);
-  await until("a harmful file elsewhere is in quarantine", () => !existsSync(file), seconds);
+  await until(`a harmful file elsewhere is in quarantine ${when}`, () => !existsSync(file), seconds);
 }
 
 const scanned = (driver, seconds) =>
@@ -68,20 +82,16 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
       driver.send({ id: "scan", command: "start_custom_scan" });
       driver.send({ answer: folder });
       await (moment === "slow" ? sleep(3000) : silent);
-      await isProtected(home, 5);
+      await isProtected("meanwhile", home, 5);
 
       if (moment === "slow") await driver.result("cancel_scan");
       await scanned(driver, 90);
       await driver.result("start_scan", { scanType: "quick" });
       if (moment !== "slow" || place !== "Downloads") await scanned(driver, 20);
 
-      if (index % 2) {
-        await driver.result("startup_restart");
-      } else {
-        driver.end(); // the process may stay, but not in the way
-        new Driver(home, noCloud);
-      }
-      await isProtected(home, 15);
+      const end = Object.keys(ends)[index % 3];
+      await ends[end](driver);
+      await isProtected(`after a ${end}`, home, 15);
     });
   }
 });

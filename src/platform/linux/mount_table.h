@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/result.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
@@ -32,6 +33,8 @@ Result<Mounts> read_mounts(const std::filesystem::path& root = "/");
 /// The same as of this moment, for what is asked again and again: they are read anew only after a change. The
 /// last ones known while the system doesn't tell. From any thread.
 std::shared_ptr<const Mounts> current_mounts();
+
+MountPoints mount_points(const Mounts& mounts);
 
 /// The mount on which a path lies; nullptr when there is none.
 const Mount* mount_of(const Mounts& mounts, const std::filesystem::path& path);

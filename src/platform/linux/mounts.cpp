@@ -41,6 +41,14 @@ bool is_pulled_out(const Mount& mount, const std::filesystem::path& root) {
          !std::filesystem::exists(devices / mount.device, unreadable);
 }
 
+/// Empty when it can't be told.
+std::string mount_id(int folder, const char* path) {
+  struct statx found {};
+  constexpr int kAskNobody = AT_EMPTY_PATH | AT_STATX_DONT_SYNC;
+  const bool is_told = ::statx(folder, path, kAskNobody, STATX_MNT_ID, &found) == 0;
+  return is_told ? std::to_string(found.stx_mnt_id) : "";
+}
+
 std::optional<Space> space_of(const std::filesystem::path& mounted_at) {
   struct statvfs found {};
   if (::statvfs(mounted_at.c_str(), &found) != 0) return std::nullopt;
@@ -64,9 +72,11 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
   return found;
 }
 
-Result<MountPoints> mount_points() {
+Result<MountPoints> mount_points() { return mount_points(TRY(read_mounts())); }
+
+MountPoints mount_points(const Mounts& mounts) {
   MountPoints found;
-  for (const Mount& mount : TRY(read_mounts())) {
+  for (const Mount& mount : mounts) {
     // Of two at one place, the later one covers the other.
     found.here.erase(mount.point);
     found.elsewhere.erase(mount.point);
@@ -82,12 +92,11 @@ bool is_distant(const std::filesystem::path& path) {
 }
 
 bool is_distant(const OpenFile& file) {
-  struct statx found {};
-  constexpr int kAskNobody = AT_EMPTY_PATH | AT_STATX_DONT_SYNC;
-  if (::statx(file.number(), "", kAskNobody, STATX_MNT_ID, &found) != 0) return true;
+  const std::string id = mount_id(file.number(), "");
   const auto mounts = current_mounts();
-  const auto mount = std::ranges::find(*mounts, std::to_string(found.stx_mnt_id), &Mount::id);
-  return mount == mounts->end() || mount->is_elsewhere;
+  const auto mount = std::ranges::find(*mounts, id, &Mount::id);
+  // The root itself is not in the table of a program that was locked into a folder.
+  return mount == mounts->end() ? id.empty() || id != mount_id(AT_FDCWD, "/") : mount->is_elsewhere;
 }
 
 std::filesystem::path real_place(const std::filesystem::path& path) {

@@ -11,8 +11,7 @@
 
 namespace monitors {
 
-/// Scans archives and distant files beside all others. What the scans give waits here for the thread that
-/// settles it.
+/// Scans archives beside all other files. What the scans give waits here for the thread that settles it.
 class ArchiveScans {
  public:
   struct Scanned {
@@ -20,9 +19,8 @@ class ArchiveScans {
     std::optional<engine::FileScanResult> result;
   };
 
-  /// The life of a thread, until the queue that it works off is closed or `stop` is requested.
-  void run(const scans::Services& services, ChangedFiles& changed, PathQueue& queue,
-           const std::stop_token& stop);
+  /// The life of a thread, until the archives' queue is closed or `stop` is requested.
+  void run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop);
   /// The results since the last call. Whoever takes files is woken when there are some.
   std::vector<Scanned> take() { return std::exchange(*scanned_.lock_anyway(), {}); }
   bool any() { return !scanned_.lock_anyway()->empty(); }
