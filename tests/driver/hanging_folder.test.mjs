@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
+import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
@@ -56,7 +57,7 @@ async function homeWithHangingFolder(t, place, moment, ...kind) {
   mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, moment, ...kind]);
   const ended = once(mount, "exit").then(() => false);
   if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return null;
-  return { home, folder, silent: once(mount.stdout, "data") };
+  return { home, folder, silent: once(mount.stdout, "data"), answerAgain: () => mount.stdin.write("\n") };
 }
 
 /** Real-time protection takes a harmful file from a folder that answers. */
@@ -94,6 +95,30 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
       await isProtected(`after a ${end}`, home, 15);
     });
   }
+});
+
+test("a file that was on its way into quarantine gets there once its folder answers again", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder, silent, answerAgain } = made;
+  const driver = await Driver.start(home, noCloud);
+  const lists = async () => [
+    (await driver.result("get_findings")).map(({ state }) => state),
+    (await driver.result("get_quarantine_items")).length,
+  ];
+
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  await silent;
+  await scanned(driver, 20);
+  assert.deepEqual(await lists(), [["needs_action"], 0]);
+  const [{ id }] = await driver.result("get_findings");
+  const refused = await driver.call("quarantine_reported_threat", { threatId: id });
+  assert.equal(refused.error, "Its folder does not answer.");
+
+  answerAgain();
+  await until("the lists tell", async () => isDeepStrictEqual(await lists(), [["quarantined"], 1]));
+  assert.ok(!existsSync(join(folder, "deeper/test.com")));
 });
 
 describe("a folder that a program answers for is protected", sideBySide, () => {
