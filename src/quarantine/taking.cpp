@@ -105,17 +105,18 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
 /// there unless it was leaving already: whoever hangs there still notes how that ends.
 Result<db::QuarantineItem> take(const types::Detection& found, std::string_view source, WantedBy whom,
                                 db::Database& store, QuarantineVault& vault, Undo undo) {
-  if (!platform::leads_elsewhere(found.file)) {
+  const std::string mount = platform::mount_elsewhere(found.file);
+  if (mount.empty()) {
     const std::lock_guard one_at_a_time(one_taking);
     return take_in(found, source, whom, store, vault, undo, {});
   }
   const auto work = [=, &store, &vault, source = std::string(source),
                      owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
                         const std::stop_token& given_up) {
-    const std::lock_guard one_at_a_time(one_taking_elsewhere);
-    *in_hand_elsewhere.lock_anyway() = found.threat.id;
+    const std::lock_guard one_at_a_time(one_taking_from(mount));
+    in_hand_elsewhere.lock_anyway()->insert(found.threat.id);
     auto taken = take_in(found, source, whom, store, vault, undo, given_up);
-    in_hand_elsewhere.lock_anyway()->clear();
+    in_hand_elsewhere.lock_anyway()->erase(found.threat.id);
     left_under_way.raise();  // nothing there could be settled meanwhile
     return taken;
   };
@@ -127,6 +128,11 @@ Result<db::QuarantineItem> take(const types::Detection& found, std::string_view 
 }
 
 }  // namespace
+
+std::mutex& one_taking_from(const std::string& mount) {
+  static Locked<std::map<std::string, std::mutex>> all;
+  return (*all.lock_anyway())[mount];
+}
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault) {
