@@ -1,18 +1,16 @@
 // A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
 // nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
-import { spawn, spawnSync } from "node:child_process";
-import { once } from "node:events";
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { fileURLToPath } from "node:url";
 import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver } from "./driver.mjs";
+import { homeWithHangingFolder } from "./hanging_folder.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
 const sideBySide = { ...asRoot, concurrency: 6 };
@@ -40,25 +38,6 @@ const ends = {
     new Driver(driver.home, noCloud);
   },
 };
-
-/** A home with a folder for which a program answers, until that moment; null where no such mounts are possible. `silent`
- * resolves when it has come. */
-async function homeWithHangingFolder(t, place, moment, ...kind) {
-  let mount, folder;
-  // First of all, as nobody can remove a home that holds it.
-  t.after(() => {
-    mount.kill("SIGKILL");
-    spawnSync("umount", ["--lazy", folder]);
-  });
-  const home = privateHome(t);
-  folder = join(home, place);
-  mkdirSync(folder, { recursive: true });
-  mkdirSync(join(home, "Desktop")); // watched from the start
-  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, moment, ...kind]);
-  const ended = once(mount, "exit").then(() => false);
-  if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return null;
-  return { home, folder, silent: once(mount.stdout, "data"), answerAgain: () => mount.stdin.write("\n") };
-}
 
 /** Real-time protection takes a harmful file from a folder that answers. */
 async function isProtected(when, home, seconds) {

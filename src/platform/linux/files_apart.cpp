@@ -11,22 +11,12 @@
 
 #include "platform/thread_name.h"
 
-#ifdef __SANITIZE_THREAD__
-extern "C" void AnnotateIgnoreReadsBegin(const char* file, int line);
-extern "C" void AnnotateIgnoreWritesBegin(const char* file, int line);
-#endif
+/// For the search for data races, which takes files of one number for one file.
+extern "C" const char* __tsan_default_suppressions() { return "race:files_apart"; }
 
 namespace files_apart {
 
 namespace {
-
-/// The search for data races takes files of one number for one file.
-void spare_the_search_for_races() {
-#ifdef __SANITIZE_THREAD__
-  AnnotateIgnoreReadsBegin(__FILE__, __LINE__);
-  AnnotateIgnoreWritesBegin(__FILE__, __LINE__);
-#endif
-}
 
 /// A new thread shares the open files of the one that starts it. So all of these come from one, which has let
 /// go of the process's files at the very start, when none of them could hang.
@@ -48,7 +38,6 @@ class Parent {
   using Task = std::shared_ptr<std::packaged_task<void()>>;
 
   [[noreturn]] void live() {
-    spare_the_search_for_races();
     platform::name_this_thread("files-apart");
     ::close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_UNSHARE);
     for (;;) carry_out(next());
@@ -64,10 +53,7 @@ class Parent {
 
   static void carry_out(const Task& task) {
     try {
-      std::thread([task] {
-        spare_the_search_for_races();
-        (*task)();
-      }).detach();
+      std::thread([task] { (*task)(); }).detach();
     } catch (const std::system_error&) {  // no thread to be had: others wait a little
       (*task)();
     }
