@@ -1,6 +1,7 @@
 // A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
 // nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
+import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { describe, test } from "node:test";
@@ -115,4 +116,16 @@ describe("a folder that a program answers for is protected", sideBySide, () => {
       await until("it is in quarantine", () => !existsSync(file), 10);
     });
   }
+
+  test("Pictures, from ransomware", async (t) => {
+    const made = await homeWithHangingFolder(t, "Pictures", "never", "fuse.davfs");
+    if (!made) return t.skip("no such mounts here");
+
+    const driver = await Driver.start(made.home, noCloud);
+    await until("an attack raises an alert", async () => {
+      for (const name of ["a", "b", "c"]) putFile(made.folder, `${name}${Date.now()}.locked`, randomBytes(2000));
+      await sleep(500);
+      return (await driver.result("get_threat_log")).some(({ path }) => path === made.folder);
+    });
+  });
 });

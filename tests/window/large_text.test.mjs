@@ -16,7 +16,7 @@ test("with text twice as large, a long name keeps its ending, is copied whole, a
   mkdirSync(dataFolder(home), { recursive: true });
   writeFileSync(join(dataFolder(home), "quarantine_vault"), "no folder: nothing can be moved into it");
   const window = await Window.open(t, home, { ...noCloud, GDK_DPI_SCALE: "2" });
-  await window.shows("This computer is protected");
+  await window.shows("Protection is on");
   await window.splashIsGone();
 
   const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(4)}invoice.pdf.com`;
