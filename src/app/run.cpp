@@ -1,7 +1,6 @@
 #include "app/run.h"
 
-#include <cstdio>
-#include <cstdlib>
+#include <chrono>
 
 #include "app/all_commands.h"
 #include "app/context.h"
@@ -9,7 +8,6 @@
 #include "app/startup.h"
 #include "base/tell_terminal.h"
 #include "base/unstoppable.h"
-#include "db/database.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
 #include "platform/memory.h"
@@ -35,39 +33,27 @@ Result<std::unique_ptr<platform::SingleInstance>> claim_data_folder(const std::s
   return instance;
 }
 
-void tell_not_restarted(const error::AppError& why) {
-  tell_terminal("Quelvane could not start again: {}", why.message);
-}
-
-/// The store belongs to one process, too. A thread that hangs in the middle of a change keeps it.
-void give_back_store(const shell::App& app) {
-  const auto store = app.find<db::Database>();
-  if (store == nullptr) return;
-  auto closing = unstoppable::Question<bool>::ask("close-store", [store](auto) {
-    store->close();
-    return true;
-  });
-  if (closing.ok()) closing->wait_until(std::chrono::steady_clock::now() + std::chrono::seconds(1), {});
-}
-
-/// For when a thread hangs in this process. The system may not get rid of it either, so the program starts
-/// anew beside this one.
-void start_beside() {
+void start_anew() {
   const auto program = platform::program_file();
   const Result<> launched = program.ok() ? platform::launch(*program, {}) : program.error();
-  if (!launched.ok()) tell_not_restarted(launched.error());
+  if (!launched.ok()) tell_terminal("Quelvane could not start again: {}", launched.error().message);
 }
 
-/// Ends the process though a thread hangs in it. What belongs to one process is given back.
-void leave(const shell::App& app, platform::SingleInstance* instance, int code) {
-  give_back_store(app);
-  if (instance != nullptr) instance->give_back();
-  if (app.is_restarting()) start_beside();
-  std::quick_exit(code);
+/// Every end of the program goes this way. A thread may hang for ever, and not even the system may get rid of
+/// it then, so the process ends beside it, and the program starts anew as another one.
+[[noreturn]] void leave(shell::App& app, int code) {
+  constexpr std::chrono::seconds kLongestEnd{10};
+  auto ending = unstoppable::Question<bool>::ask("ending", [&app](auto) {
+    app.stop();
+    return true;
+  });
+  if (ending.ok()) ending->wait_until(std::chrono::steady_clock::now() + kLongestEnd, {});
+  if (app.is_restarting()) start_anew();
+  platform::end_process(code);
 }
 
-/// Returns the exit code, or nothing when the program wants to be started anew.
-std::optional<int> run_application(shell::Context context, Parts& parts) {
+/// Returns the exit code where the program doesn't come to run.
+int run_application(shell::Context context, Parts& parts) {
   const auto instance = claim_data_folder(context.identifier);
   // A folder that can't be used is told in the window, by the start of the services.
   const bool folder_failed = !instance.ok() && instance.error().kind == error::Kind::Io;
@@ -89,8 +75,7 @@ std::optional<int> run_application(shell::Context context, Parts& parts) {
         app.tasks(), [&app](const auto& arguments) { app.handlers().second_launch(app, arguments); });
     if (!listening.ok()) tell_terminal("Later launches are not heard: {}", listening.error().message);
   }
-  const int code = app.run([&](int code) { leave(app, instance.ok() ? instance->get() : nullptr, code); });
-  return app.is_restarting() ? std::nullopt : std::optional(code);
+  leave(app, app.run());
 }
 
 }  // namespace
@@ -102,15 +87,7 @@ int run(Parts parts) {
   if (const auto status = protection_service::run_if_asked(arguments, *parts.reach_service({})))
     return *status;
 
-  const std::optional<int> code = run_application(build_context(std::move(parts.pages)), parts);
-  if (unstoppable::any_left()) {  // static values must outlive those threads
-    std::fflush(nullptr);
-    if (!code) start_beside();
-    std::quick_exit(code.value_or(0));
-  }
-  if (code) return *code;
-  tell_not_restarted(platform::relaunch().error());
-  return 1;
+  return run_application(build_context(std::move(parts.pages)), parts);
 }
 
 }  // namespace app

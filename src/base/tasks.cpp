@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/panic.h"
+#include "base/unstoppable.h"
 #include "platform/thread_name.h"
 
 namespace {
@@ -44,6 +45,12 @@ Result<> Tasks::start(std::string name, Loop loop) {
     if (!name.empty()) platform::name_this_thread(name);
     run_guarded([&] { loop(stop_.get_token()); });
   });
+}
+
+Tasks::Start Tasks::unawaited() const {
+  return [stop = stop_.get_token()](std::string name, Loop loop) {
+    return unstoppable::start_thread(std::move(name), [=] { loop(stop); });
+  };
 }
 
 void Tasks::stop() {

@@ -18,6 +18,7 @@ class Tasks {
  public:
   using Task = std::function<void()>;
   using Loop = std::function<void(std::stop_token)>;
+  using Start = std::function<Result<>(std::string name, Loop loop)>;
 
   Tasks() = default;
   ~Tasks() { stop(); }
@@ -30,6 +31,15 @@ class Tasks {
   /// Starts a thread of its own for a loop that lives long and ends when its stop token says so. An empty
   /// name leaves the thread unnamed. Fails like run().
   Result<> start(std::string name, Loop loop);
+
+  /// start() to hand on.
+  Start awaited() {
+    return [this](std::string name, Loop loop) { return start(std::move(name), std::move(loop)); };
+  }
+  /// The same for loops that may hang where another computer has to answer. They are asked to end like all
+  /// others, and nobody waits for them. So they must own all that they use; what this gives may outlive the
+  /// object, too.
+  Start unawaited() const;
 
   /// Requested once stop() has begun; a task that waits must listen to it.
   std::stop_token stopping() const { return stop_.get_token(); }

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "base/result.h"
+#include "platform/load.h"
 
 namespace unstoppable {
 
@@ -17,8 +18,7 @@ namespace unstoppable {
 /// thread.
 Result<> start_thread(std::string name, std::function<void()> work);
 
-/// Whether a thread still runs. The process must then end without destroying its static values, which that
-/// thread may be using.
+/// Whether a thread still runs. It may be using the process's static values.
 bool any_left();
 
 /// Asks something that can't be stopped and may never answer, such as the system for a name's addresses, on a
@@ -42,6 +42,10 @@ class Question {
     TRY(start_thread(std::move(thread_name),
                      [shared = question.shared_, work = std::move(work), stop = question.stop_.get_token()] {
                        const Ending ending{*shared};
+                       {
+                         const std::lock_guard lock(shared->mutex);
+                         shared->clock = platform::clock_of_this_thread();
+                       }
                        T answer = work(stop);
                        const std::lock_guard lock(shared->mutex);
                        shared->answer = std::move(answer);
@@ -61,12 +65,19 @@ class Question {
     return std::exchange(shared_->answer, std::nullopt);
   }
 
+  /// How long processors worked for it so far. While that grows it doesn't hang, however long it takes.
+  std::chrono::nanoseconds worked() const {
+    const std::lock_guard lock(shared_->mutex);
+    return shared_->clock ? platform::time_worked(*shared_->clock) : std::chrono::nanoseconds(0);
+  }
+
  private:
   struct Shared {
     std::mutex mutex;
     std::condition_variable_any changed;
     std::optional<T> answer;
     bool ended = false;
+    std::optional<platform::ThreadClock> clock;
   };
   /// Tells that the work has ended, also by an exception.
   struct Ending {

@@ -16,6 +16,10 @@ std::vector<fs::path> folders_among(const std::vector<fs::path>& roots, const re
                                     Counts& counts) {
   std::vector<fs::path> folders;
   for (auto root = roots.rbegin(); root != roots.rend(); ++root) {
+    if (platform::leads_elsewhere(*root)) {
+      ++counts.not_read;
+      continue;
+    }
     std::error_code unreadable;
     const fs::file_type type = fs::symlink_status(*root, unreadable).type();
     if (type == fs::file_type::none || type == fs::file_type::not_found) ++counts.not_read;
@@ -30,7 +34,6 @@ std::vector<fs::path> folders_among(const std::vector<fs::path>& roots, const re
 Counts walk(const std::vector<fs::path>& roots, const SearchTerms& terms,
             const std::function<bool(const fs::path&, const files::Facts&)>& see) {
   Counts counts;
-  const std::set<std::string> elsewhere = platform::mount_points().value_or({}).without_disk;
   std::vector<fs::path> waiting = folders_among(roots, terms.kept, counts);
   while (!waiting.empty() && !terms.stop.stop_requested()) {
     const fs::path folder = std::move(waiting.back());
@@ -52,7 +55,7 @@ Counts walk(const std::vector<fs::path>& roots, const SearchTerms& terms,
         if (!facts.ok() || !facts->is_regular) continue;
         ++counts.looked_at;
         if (!see(path, *facts)) return counts;
-      } else if (entry.is_directory(vanished) && !elsewhere.contains(path.native()) &&
+      } else if (entry.is_directory(vanished) && !platform::is_distant(path) &&
                  !terms.kept.holds(path.native())) {
         waiting.push_back(path);
       }

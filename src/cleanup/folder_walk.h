@@ -61,7 +61,7 @@ struct Counts {
 };
 
 /// Gives every regular file below the roots to `see`, which ends the walk by answering false. Follows no
-/// links, and leaves out what lies on no disk of this computer.
+/// links, and looks only at disks of this computer: a root elsewhere counts as not read.
 Counts walk(const std::vector<std::filesystem::path>& roots, const SearchTerms& terms,
             const std::function<bool(const std::filesystem::path&, const files::Facts&)>& see);
 

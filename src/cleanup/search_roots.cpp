@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "platform/folders.h"
+#include "platform/mounts.h"
 #include "platform/personal_folders.h"
 
 namespace cleanup {
@@ -32,7 +33,7 @@ std::vector<std::filesystem::path> own_folders() {
   folders.push_back(*home / "Movies");
   std::erase_if(folders, [](const auto& folder) {
     std::error_code unreadable;
-    return !std::filesystem::is_directory(folder, unreadable);
+    return !platform::leads_elsewhere(folder) && !std::filesystem::is_directory(folder, unreadable);
   });
   return folders;
 }

@@ -33,13 +33,21 @@ Result<Sqlite> open_reader(const std::filesystem::path& file) {
   return reader;
 }
 
-/// A scan that reads the file takes SQLite's own lock from it. What SQLite asks for first, in every other
-/// process, is this byte; in this one it doesn't.
-OpenFile keep_others_out(const std::filesystem::path& file) {
+/// What SQLite asks for first, in every other process, is this byte; in this one it doesn't.
+Result<OpenFile> take_from_others(const std::filesystem::path& file) {
   constexpr uint64_t kAskedForFirst = 0x40000000;
-  OpenFile guard = files::open_to_write_over(file).value_or(OpenFile());
-  platform::lock_byte(guard, kAskedForFirst).ignore();  // SQLite's own lock remains
+  OpenFile guard = TRY(files::open_to_write_over(file));
+  TRY(platform::lock_byte(guard, kAskedForFirst));
   return guard;
+}
+
+/// In place of SQLite's own lock. A scan that reads the file ends that one, and a thread that hangs keeps it
+/// beyond the end of the process.
+files_apart::File keep_others_out(const std::filesystem::path& file) {
+  auto guard = files_apart::open([&] { return take_from_others(file); });
+  if (!guard.ok()) return nullptr;                 // SQLite's own lock remains
+  files::open_regular(file).value_or(OpenFile());  // reading it, too, ends SQLite's
+  return std::move(guard).value();
 }
 
 }  // namespace
@@ -51,7 +59,7 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   TRY(mending::go_on(file));
   keep_private(file);
   Sqlite writer = TRY(open_writer(file));
-  OpenFile guard = keep_others_out(file);
+  files_apart::File guard = keep_others_out(file);
   Sqlite first_reader = TRY(open_reader(file));
   Sqlite second_reader = TRY(open_reader(file));
   TRY(run_migrations(writer));
@@ -64,16 +72,10 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   return store;
 }
 
-Database::Database(OpenFile guard, Sqlite writer, Sqlite first_reader, Sqlite second_reader)
+Database::Database(files_apart::File guard, Sqlite writer, Sqlite first_reader, Sqlite second_reader)
     : guard_(std::move(guard)),
       writer_(std::move(writer)),
       readers_{Locked<Sqlite>(std::move(first_reader)), Locked<Sqlite>(std::move(second_reader))} {}
-
-void Database::close() {
-  for (Locked<Sqlite>* connection : {&writer_, &readers_[0], &readers_[1]})
-    connection->lock_anyway()->close();
-  guard_ = OpenFile();
-}
 
 Result<Database::Connection> Database::conn() {
   auto held = writer_.lock();

@@ -20,6 +20,7 @@
 #include "base/record.h"
 #include "base/times.h"
 #include "db/sqlite.h"
+#include "platform/files_apart.h"
 
 namespace local_secret {
 enum class Purpose;
@@ -82,15 +83,11 @@ class SettingsInHand {
 /// The local store: one SQLite file in the data folder that keeps everything between two runs. One handle
 /// serves the whole process, from any thread. Every operation may wait for the disk, and fails with a
 /// Database error that carries SQLite's text. Each group of methods has a source file of its own.
-class Database {
+class Database : public std::enable_shared_from_this<Database> {
  public:
   /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to
   /// date.
   static Result<std::shared_ptr<Database>> open(const std::filesystem::path& folder);
-
-  /// Lets another process have the file, though this one still runs: for its very end. Waits for whoever is
-  /// using the store; everything that follows fails.
-  void close();
 
   // settings.cpp: small remembered texts
   /// Nothing when the key was never written.
@@ -305,7 +302,7 @@ class Database {
  private:
   using Connection = Locked<Sqlite>::Held;
 
-  Database(OpenFile guard, Sqlite writer, Sqlite first_reader, Sqlite second_reader);
+  Database(files_apart::File guard, Sqlite writer, Sqlite first_reader, Sqlite second_reader);
 
   /// The one connection that changes the file. It refuses after a task failed while holding it, and it can't
   /// be taken twice by one thread: inner functions take it as an argument.
@@ -340,7 +337,7 @@ class Database {
   static Result<> clean_up_after_earlier_versions(Sqlite& writer);
 
   /// Keeps other processes out, also after this one has read the file elsewhere.
-  OpenFile guard_;
+  files_apart::File guard_;
   Locked<Sqlite> writer_;
   std::array<Locked<Sqlite>, 2> readers_;
   /// These two locks may be taken while a connection is held, and no others.

@@ -1,8 +1,8 @@
 #include "db/findings.h"
 
 #include <algorithm>
+#include <cerrno>
 
-#include "base/files.h"
 #include "base/keep_last.h"
 #include "base/text.h"
 #include "db/activity.h"
@@ -46,9 +46,15 @@ bool Reviews::waiting_in_console(std::string_view id) const {
   return !waiting.empty() && waiting.contains(review_key(id));
 }
 
+Result<files::Facts> look_at_found(const std::string& path) {
+  using Facts = Result<files::Facts>;
+  return platform::look_anywhere<Facts>(
+             path, [path](auto) { return files::facts(path); }, {}, 1s)
+      .value_or(error::io(ETIMEDOUT));
+}
+
 bool found_file_there(const std::string& path, std::string_view detected_at) {
-  if (!platform::answers(path)) return true;
-  const auto facts = files::facts(path);
+  const auto facts = look_at_found(path);
   if (!facts.ok()) return !files::is_gone(facts.error());
   return facts->is_regular && !written_after_found(facts->modified, detected_at, times::now());
 }

@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/files.h"
 #include "base/times.h"
 #include "db/threat_log.h"
 
@@ -48,6 +49,9 @@ struct Reviews {
   bool waiting_in_console(std::string_view id) const;
 };
 
+/// What stands where a file was found. Fails after a second or two when nobody answers for it; so never while
+/// a lock is held that others need.
+Result<files::Facts> look_at_found(const std::string& path);
 /// Whether the found file is still there as it was found. A file whose facts may not be read is.
 bool found_file_there(const std::string& path, std::string_view detected_at);
 /// Whether the found file still has the content that was reported, which now is `sha256`.

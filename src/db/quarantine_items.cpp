@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <fmt/format.h>
 
-#include "base/files.h"
 #include "db/database.h"
+#include "db/findings.h"
 
 namespace db {
 
@@ -130,7 +130,7 @@ Result<> Database::forget_quarantine(std::string_view id) {
 
 bool Database::has_taken(const std::string& path, std::string_view found_at) {
   const bool was_taken = took_from(*read(), path, found_at);
-  return was_taken && !files::exists(path);
+  return was_taken && !look_at_found(path).ok();
 }
 
 bool Database::took_from(Sqlite& connection, std::string_view path, std::string_view since) {

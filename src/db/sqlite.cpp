@@ -46,7 +46,6 @@ void Sqlite::Finalize::operator()(sqlite3_stmt* statement) const { sqlite3_final
 
 AppError Sqlite::failure() {
   sqlite3* connection = connection_.get();
-  if (connection == nullptr) return error::database("the store is closed");
   const int reason = sqlite3_errcode(connection) & 0xFF;
   const bool is_unreadable = sqlite3_extended_errcode(connection) == SQLITE_IOERR_CORRUPTFS;
   met_damage_ = met_damage_ || reason == SQLITE_CORRUPT || reason == SQLITE_NOTADB || is_unreadable;

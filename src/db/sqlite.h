@@ -53,9 +53,6 @@ class Sqlite {
  public:
   static Result<Sqlite> open(const std::filesystem::path& file, std::chrono::milliseconds busy_time_out);
 
-  /// Everything that follows fails.
-  void close() { connection_.reset(); }
-
   /// Whether one of the failures so far came from damage to the file. A full disk, a lock or a missing right
   /// is none.
   bool met_damage() const { return met_damage_; }

@@ -2,9 +2,9 @@
 
 #include <fmt/format.h>
 
-#include "base/files.h"
 #include "db/activity.h"
 #include "db/database.h"
+#include "db/findings.h"
 #include "db/unwritten_threats.h"
 #include "state/detection.h"
 
@@ -59,9 +59,9 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   // Whoever looked at a file while another took it reports it late, and the last row tells what became of it.
   // A quarantine that ends after this one puts its own row last, in finish_quarantine().
   const bool is_report = action == actions::kReported;
-  // The disk may never answer, so it is asked before anybody has to wait for the writer.
+  // The disk may take its time, so it is asked before anybody has to wait for the writer.
   const bool was_taken = is_report && took_from(*read(), threat.path, threat.detected_at);
-  const bool came_back = was_taken && files::exists(threat.path);
+  const bool came_back = was_taken && look_at_found(threat.path).ok();
   UnwrittenThreat row = {.entry = entry_of(threat, source, action), .sha256 = sha256, .came_back = came_back};
   const auto write = [&]() -> Result<> { return write_threat(*TRY(threat_log()), row); };
   Result<> written = write();

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "base/files.h"
 #include "base/logging.h"
-#include "db/threat_log.h"
-#include "platform/answering.h"
+#include "db/findings.h"
 
 namespace engine {
 
@@ -26,11 +24,11 @@ uint64_t files_in(const Questions& questions) {
       std::ranges::count_if(questions, [](const auto& question) { return !question.archive_sha256; }));
 }
 
-/// A time that is still to come is of a clock that ran ahead.
-bool has_changed_since(const std::string& file, times::Time looked_at) {
-  if (!platform::answers(file)) return true;
-  const auto facts = files::facts(file);
-  return facts.ok() && facts->changed > looked_at && facts->changed <= times::now();
+/// Of one that can't be looked at, nobody knows. A time that is still to come is of a clock that ran ahead.
+bool may_have_changed_since(const std::string& file, times::Time looked_at) {
+  const auto facts = db::look_at_found(file);
+  if (!facts.ok()) return !files::is_gone(facts.error());
+  return facts->changed > looked_at && facts->changed <= times::now();
 }
 
 }  // namespace
@@ -67,7 +65,7 @@ void Rechecks::note(const std::string& file, const Earlier& met) {
 std::vector<std::string> Rechecks::those(State wanted) const {
   std::vector<std::string> paths;
   for (const auto& [path, met] : earlier_) {
-    if (met.state == wanted && !has_changed_since(path, met.looked_at)) paths.push_back(path);
+    if (met.state == wanted && !may_have_changed_since(path, met.looked_at)) paths.push_back(path);
   }
   return paths;
 }

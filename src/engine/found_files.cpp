@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <functional>
 #include <thread>
 #include <unordered_set>
 #include <utility>
 
 #include "engine/path_rules.h"
-#include "platform/mounts.h"
+#include "platform/answering.h"
 
 namespace engine {
 
@@ -48,9 +49,7 @@ namespace {
 /// What this root's walk leaves out, as it will meet it: other roots, and what is mounted from elsewhere.
 std::unordered_set<std::string> left_out_below(const std::filesystem::path& root, const WalkRules& rules) {
   std::unordered_set<std::string> below;
-  std::error_code missing;
-  const std::filesystem::path place = std::filesystem::canonical(root, missing);
-  if (missing) return below;
+  const std::filesystem::path place = platform::real_place(root);
   const auto leave_out = [&](const std::filesystem::path& other) {
     const auto [rest, other_rest] = std::ranges::mismatch(place, other);
     if (rest != place.end() || other_rest == other.end()) return;
@@ -58,11 +57,8 @@ std::unordered_set<std::string> left_out_below(const std::filesystem::path& root
     for (auto name = other_rest; name != other.end(); ++name) met /= *name;
     below.insert(met.native());
   };
-  for (const auto& other : rules.other_roots) {
-    const std::filesystem::path other_place = std::filesystem::canonical(other, missing);
-    if (!missing) leave_out(other_place);
-  }
-  for (const auto& mount : platform::mount_points({place}).value_or({}).without_disk) leave_out(mount);
+  for (const auto& other : rules.other_roots) leave_out(platform::real_place(other));
+  for (const auto& mount : platform::mount_points().value_or({}).elsewhere) leave_out(mount);
   return below;
 }
 
@@ -95,56 +91,79 @@ std::optional<Listing> list(const std::string& folder, const std::stop_token& le
   return std::nullopt;
 }
 
+std::optional<std::filesystem::file_type> type_of(const std::string& path, const std::stop_token&) {
+  std::error_code unreadable;
+  return std::filesystem::status(path, unreadable).type();
+}
+
+std::optional<bool> is_wanted(const std::string& file, const std::stop_token&) {
+  return quick_scan_wants(std::filesystem::path(file));
+}
+
 }  // namespace
 
-uint64_t walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
-              const GoOn& go_on) {
+Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFiles& files,
+            const GoOn& go_on) {
   namespace fs = std::filesystem;
   std::error_code unreadable;
   const fs::path root = fs::absolute(given, unreadable);
-  const fs::file_type type = fs::status(root, unreadable).type();
-  const auto wanted = [&](const std::string& file) {
-    return !rules.only_what_a_quick_scan_wants || quick_scan_wants(fs::path(file));
+  const bool is_distant = platform::leads_elsewhere(root);
+  Walked walked;
+  // Nothing when nobody answers, or the scan has ended.
+  const auto ask = [&]<class T>(std::optional<T> (*what)(const std::string&, const std::stop_token&),
+                                const std::string& path) -> std::optional<T> {
+    for (std::stop_token let_go = go_on(); !let_go.stop_requested(); let_go = go_on()) {
+      std::optional<std::optional<T>> answer;
+      if (is_distant)
+        answer = platform::look_anywhere<std::optional<T>>(path, std::bind_front(what, path), let_go);
+      else answer = what(path, let_go);
+      if (answer && *answer) return std::move(*answer);
+      if (answer || let_go.stop_requested()) continue;
+      ++walked.silent;
+      break;
+    }
+    return std::nullopt;
   };
+  const auto wanted = [&](const std::string& file) {
+    if (!rules.only_what_a_quick_scan_wants) return true;
+    return name_decides(file) ? quick_scan_wants(file, "") : ask(is_wanted, file).value_or(false);
+  };
+  const auto type = ask(type_of, root.native());
   if (type == fs::file_type::regular && wanted(root.native())) {
     files.enter((root.parent_path() / "").native());
     files.add(root.filename().native());
   }
-  if (type != fs::file_type::directory) return 0;
+  if (type != fs::file_type::directory) return walked;
 
   struct Folder {
     std::string path;  // with its last slash
     int depth;
   };
   const std::unordered_set<std::string> left_out = left_out_below(root, rules);
-  uint64_t skipped = 0;
   std::vector<Folder> waiting = {{(root / "").native(), 0}};
   while (!waiting.empty()) {
     const Folder folder = std::move(waiting.back());
     waiting.pop_back();
-    std::optional<Listing> listing;
-    while (!listing) {
-      const std::stop_token let_go = go_on();
-      if (let_go.stop_requested()) return skipped;
-      listing = list(folder.path, let_go);
-    }
+    const std::optional<Listing> listing = ask(list, folder.path);
+    if (!listing) continue;
     files.enter(folder.path);
     for (const std::string& name : listing->files) {
       const std::string path = folder.path + name;
       if (left_out.contains(path) || !wanted(path)) continue;
       files.add(name);
-      if (go_on().stop_requested()) return skipped;
+      if (go_on().stop_requested()) return walked;
     }
     const int depth = folder.depth + 1;
     for (const std::string& name : listing->folders) {
       const std::string path = folder.path + name;
       if (left_out.contains(path) || depth >= rules.depth) continue;
+      if (!is_distant && platform::is_distant(path)) continue;  // mounted since
       const FolderRule rule = folder_rule(path, root.native());
       if (rule == FolderRule::Enter) waiting.push_back({path + '/', depth});
-      if (rule == FolderRule::LeaveOutAndCount) ++skipped;
+      if (rule == FolderRule::LeaveOutAndCount) ++walked.skipped;
     }
   }
-  return skipped;
+  return walked;
 }
 
 }  // namespace engine

@@ -49,11 +49,18 @@ struct WalkRules {
 /// of. Requested already, it says that the scan has ended.
 using GoOn = std::function<std::stop_token()>;
 
+/// Folders, and files, that were passed over.
+struct Walked {
+  /// Of developers' tools.
+  uint64_t skipped = 0;
+  /// Nobody answers for them.
+  uint64_t silent = 0;
+};
+
 /// Adds every regular file below the root, or the root itself when it is a file; links below it are not
-/// followed, and what is mounted below it from no disk of this computer is left out. A folder that can't be
-/// read is passed over. `go_on` is asked before each folder and after each file, with nothing open. Returns
-/// how many folders of developers' tools were skipped.
-uint64_t walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files,
-              const GoOn& go_on);
+/// followed, and what is mounted below it from no disk of this computer is left out. The root itself may lie
+/// elsewhere. A folder that can't be read is passed over. `go_on` is asked before each folder and after each
+/// file, with nothing open.
+Walked walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files, const GoOn& go_on);
 
 }  // namespace engine

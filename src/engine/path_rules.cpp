@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "platform/mounts.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -83,8 +84,10 @@ bool quick_scan_wants(std::string_view file_name, std::string_view first_bytes) 
                      [&](std::string_view beginning) { return first_bytes.starts_with(beginning); });
 }
 
+bool name_decides(std::string_view file_name) { return tells(extension_of(file_name)); }
+
 bool quick_scan_wants(const std::filesystem::path& file) {
-  if (tells(extension_of(file.native()))) return quick_scan_wants(file.native(), "");
+  if (name_decides(file.native())) return quick_scan_wants(file.native(), "");
   const Result<OpenFile> opened = files::open_regular(file);
   if (!opened.ok()) return !files::is_gone(opened.error());
   std::array<char, 4> first;
@@ -104,9 +107,7 @@ std::vector<std::filesystem::path> unique_roots(const std::vector<std::filesyste
   std::vector<std::filesystem::path> places;
   std::unordered_set<std::string> seen;
   for (const std::filesystem::path& root : roots) {
-    std::error_code missing;
-    const std::filesystem::path place = std::filesystem::canonical(root, missing);
-    const std::string& path = missing ? root.native() : place.native();
+    const std::string path = platform::real_place(root);
     if (seen.insert(path.substr(0, path.find_last_not_of('/') + 1)).second) places.emplace_back(path);
   }
   return places;

@@ -3,18 +3,17 @@
 #include <algorithm>
 #include <atomic>
 #include <future>
+#include <limits>
 
 #include "base/logging.h"
 #include "db/database.h"
 #include "db/threat_log.h"
 #include "engine/cache.h"
-#include "engine/distant_file.h"
 #include "engine/path_rules.h"
 #include "engine/scan_findings.h"
 #include "engine/scan_workers.h"
 #include "engine/yara.h"
 #include "platform/answering.h"
-#include "platform/mounts.h"
 #include "platform/scan_places.h"
 
 namespace engine {
@@ -46,9 +45,9 @@ class ScanRun {
  public:
   ScanRun(const ScanRequest& request, const ScanServices& services, std::stop_token stop)
       : type_(request.scan_type), services_(services), stop_(std::move(stop)), roots_(roots_of(request)) {
-    result_.not_checked = std::erase_if(roots_, [](const auto& root) { return !platform::answers(root); });
     // A file found under two names has two findings, and both are checked again.
     if (type_ != "recheck") roots_ = unique_roots(roots_);
+    std::ranges::stable_partition(roots_, [](const auto& root) { return !platform::leads_elsewhere(root); });
   }
 
   void run() {
@@ -114,7 +113,15 @@ class ScanRun {
       return let_go;
     };
     const WalkRules rules = walk_rules_of(type_, roots_);
-    for (const auto& root : roots_) result_.skipped_folders += walk(root, rules, files, tell_and_go_on);
+    for (const auto& root : roots_) {
+      if (first_elsewhere_ == kNone && platform::leads_elsewhere(root)) {
+        hand_over();
+        first_elsewhere_ = found;
+      }
+      const Walked walked = walk(root, rules, files, tell_and_go_on);
+      result_.skipped_folders += walked.skipped;
+      result_.not_checked += walked.silent;
+    }
     hand_over();
     workers_.end();
     to_scan_ = found;
@@ -168,14 +175,14 @@ class ScanRun {
     return true;
   }
 
-  std::size_t examine_distant(ScannedFile& file, uint64_t number, Examiners with) {
+  std::size_t examine_elsewhere(ScannedFile& file, uint64_t number, Examiners with) {
     tell(number, file.path);
     const std::stop_token let_go = with.stop;
     const auto scan = [path = file.path, with, owner = services_.owner](std::stop_token given_up) mutable {
       with.stop = std::move(given_up);
       return scan_file(path, with);
     };
-    file.result = look_at_distant<FileScanResult>(file.path, scan, let_go)
+    file.result = platform::look_anywhere<FileScanResult>(file.path, scan, let_go)
                       .value_or(FileScanResult{.not_checked = true});
     file.is_scanned = true;
     return 1;
@@ -190,12 +197,11 @@ class ScanRun {
                               .rules = services_.rules.rule_count() > 0 ? &services_.rules : nullptr,
                               .classifier = &services_.classifier,
                               .stop = let_go};
-      const auto distant = std::ranges::find_if(
-          files, [](const ScannedFile& file) { return platform::is_distant(file.path); });
-      const auto near = files.first(static_cast<std::size_t>(distant - files.begin()));
+      const uint64_t here = std::max(first_elsewhere_.load(), number) - number;
+      const auto near = files.first(std::min<uint64_t>(files.size(), here));
       const std::size_t scanned =
           near.empty()
-              ? examine_distant(files.front(), number, with)
+              ? examine_elsewhere(files.front(), number, with)
               : scan_files(near, with, [&](std::size_t place) { tell(number + place, near[place].path); });
       if (!let_go.stop_requested()) {
         excluded_ += static_cast<uint64_t>(std::ranges::count_if(
@@ -290,6 +296,10 @@ class ScanRun {
   const times::Time started_ = times::now();
   const std::chrono::steady_clock::time_point steady_start_ = std::chrono::steady_clock::now();
 
+  static constexpr uint64_t kNone = std::numeric_limits<uint64_t>::max();
+
+  /// The number of the first file for which another computer or some program has to answer.
+  std::atomic<uint64_t> first_elsewhere_ = kNone;
   /// Known once all are found.
   std::atomic<uint64_t> to_scan_ = 0;
   /// Among those that were looked at so far.

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "base/files.h"
 #include "db/activity.h"
-#include "platform/answering.h"
 
 namespace findings {
 
@@ -34,8 +32,7 @@ std::vector<DetectionRow> with_presence(std::vector<ThreatLogEntry> entries, con
 }
 
 bool still_there(const std::string& path, std::string_view detected_at, times::Time now) {
-  if (!platform::answers(path)) return true;
-  const auto facts = files::facts(path);
+  const auto facts = db::look_at_found(path);
   if (!facts.ok()) return !files::is_gone(facts.error());
   return !facts->is_regular || !db::written_after_found(facts->modified, detected_at, now);
 }

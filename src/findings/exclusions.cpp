@@ -5,6 +5,7 @@
 #include "db/database.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
+#include "platform/answering.h"
 #include "protection_service/batches.h"
 #include "protection_service/link.h"
 #include "protection_service/settings.h"
@@ -28,15 +29,14 @@ Result<std::optional<std::filesystem::path>> choose_folder(shell::App& app, Serv
   if (!chosen) return chosen;
   if (!chosen->is_absolute()) return error::config("That location is not a folder on this PC.");
   std::error_code unreadable;
-  if (!std::filesystem::is_directory(*chosen, unreadable)) {
+  if (!platform::answers(*chosen) || !std::filesystem::is_directory(*chosen, unreadable)) {
     return error::config(chosen->native() + " is not a folder.");
   }
-  const std::filesystem::path place = std::filesystem::canonical(*chosen, unreadable);
-  const std::filesystem::path& folder = unreadable ? *chosen : place;
+  std::filesystem::path folder = platform::real_place(*chosen);
   if (!link.delegated() && engine::is_operating_system_path(folder.native() + "/")) {
     return error::config("The system's folders cannot be excluded.");
   }
-  return std::optional(folder);
+  return std::optional(std::move(folder));
 }
 
 Result<std::optional<std::string>> choose_folder_to_exclude(shell::App& app, ServiceLink& link,

@@ -16,6 +16,18 @@
 /// What happens to files below folders, told as it happens. One instance serves every monitor.
 namespace platform {
 
+/// Which of its folders a watch looks at. What hangs elsewhere must hang alone, so each of the two has a
+/// thread and a queue of the system of its own, and whoever watches both gives them the same folders: one may
+/// change sides at any moment.
+enum class Reach {
+  /// What lies on this computer.
+  Here,
+  /// Folders for which another computer or some program answers, without what is mounted in them.
+  Elsewhere,
+};
+/// Nobody is asked but the system's table of mounts. Of a path without links.
+bool reaches(Reach reach, const std::filesystem::path& path);
+
 enum class FileEventKind {
   /// Closed after writing.
   Written,
@@ -61,9 +73,11 @@ struct ToldUntil {
   std::map<std::string, uint64_t> folders;
 };
 
-/// Called on the layer's own thread, which everybody shares: be quick, and never wait. What they use must
-/// live as long as they do; hold it in shared pointers.
+/// Called on the thread that all watches of the same reach share: be quick, and never wait. What they use
+/// must live as long as they do; hold it in shared pointers.
 struct FileEventReceiver {
+  /// Before all others. From elsewhere it comes once a folder lies there, which on most computers is never.
+  std::function<void()> begin = [] {};
   /// In the order in which it happened; never empty.
   std::function<void(const std::vector<FileEvent>&)> events;
   /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is
@@ -97,7 +111,8 @@ class FileEvents {
   /// since an earlier watch. Fails when the system gives no watcher or no thread.
   virtual Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
                                                    FileEventReceiver receiver,
-                                                   std::optional<ToldUntil> since = {}) = 0;
+                                                   std::optional<ToldUntil> since = {},
+                                                   Reach reach = Reach::Here) = 0;
 };
 
 }  // namespace platform

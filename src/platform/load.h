@@ -14,6 +14,10 @@ struct ProcessorTime {
 ProcessorTime processor_time();
 /// How long processors worked for the calling thread.
 std::chrono::nanoseconds time_worked_by_this_thread();
+/// By this, other threads can tell the same of the calling one, as long as it runs.
+using ThreadClock = int;
+ThreadClock clock_of_this_thread();
+std::chrono::nanoseconds time_worked(ThreadClock thread);
 
 /// In bytes. What the system would give to a program that asks for it is not in use, whatever it holds now.
 struct Memory {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/files.h"
 #include "base/result.h"
 
 /// What is mounted where. An Io error when the system doesn't tell.
@@ -20,26 +21,28 @@ std::vector<std::filesystem::path> media_folders();
 Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders,
                                                   const std::filesystem::path& root = "/");
 
+/// Where something is mounted. Nobody is asked but the system's own table, so nothing here ever waits.
 struct MountPoints {
-  std::set<std::string> with_disk;
-  /// Other computers' folders, which may keep a reader waiting for ever, the system's views of itself, and
-  /// what is silent. Not those that hold this person's home.
-  std::set<std::string> without_disk;
-  /// Would be with_disk, but some program or another computer has to answer for it, and doesn't now.
-  std::set<std::string> silent;
-  std::set<std::string> all_with_disk() const {
-    std::set<std::string> all = with_disk;
-    all.insert(silent.begin(), silent.end());
-    return all;
-  }
+  /// On disks of this computer.
+  std::set<std::string> here;
+  /// Where another computer or some program has to answer, and may keep whoever looks waiting for ever, and
+  /// the system's views of itself. Whoever goes through folders leaves out those that lie below.
+  std::set<std::string> elsewhere;
 };
-/// Only what is mounted in or around these folders is asked whether it answers; their paths have no links.
-/// Takes a second when something fell silent, and else hardly any time.
-Result<MountPoints> mount_points(const std::vector<std::string>& folders = {"/"});
+Result<MountPoints> mount_points();
 
-/// Whether another computer or some program has to answer for what lies there: whoever reads it may wait for
-/// ever. Asks none of them, and hears of a new mount within seconds. Of a path without links.
+/// Where a path leads: its links are followed only as long as they lie on this computer, since whoever reads
+/// one elsewhere may wait for ever. What isn't there stays as it is.
+std::filesystem::path real_place(const std::filesystem::path& path);
+
+/// Whether what lies there is among the `elsewhere`. Of a path without links.
 bool is_distant(const std::filesystem::path& path);
+/// Of any other path.
+bool leads_elsewhere(const std::filesystem::path& path);
+/// Which of the `elsewhere` that is. Empty for what lies on this computer.
+std::string mount_elsewhere(const std::filesystem::path& path);
+/// Of an open file or folder, whatever its path leads to by now.
+bool is_distant(const OpenFile& file);
 
 /// Room on a drive, in bytes.
 struct Space {

@@ -6,13 +6,13 @@
 #include <string>
 #include <vector>
 
-#include "base/files.h"
 #include "base/tasks.h"
+#include "platform/files_apart.h"
 
 namespace platform {
 
 /// One running application for one data folder: a lock in the folder, and a socket beside it that later
-/// launches hand their arguments to. Held for as long as the application runs.
+/// launches hand their arguments to. Held for as long as the application runs, and free however it ends.
 class SingleInstance {
  public:
   using SecondLaunch = std::function<void(const std::vector<std::string>& arguments)>;
@@ -31,15 +31,12 @@ class SingleInstance {
   /// lost. While no socket can be made, as on a full disk, they wait.
   Result<> listen(Tasks& tasks, SecondLaunch second_launch);
 
-  /// Lets another process take the folder, though this one still runs. For its very end.
-  void give_back();
-
  private:
-  SingleInstance(std::filesystem::path folder, OpenFile lock, Result<OpenFile> socket)
+  SingleInstance(std::filesystem::path folder, files_apart::File lock, Result<OpenFile> socket)
       : folder_(std::move(folder)), lock_(std::move(lock)), socket_(std::move(socket)) {}
 
   std::filesystem::path folder_;
-  OpenFile lock_;
+  files_apart::File lock_;
   Result<OpenFile> socket_;
 };
 

@@ -1,6 +1,6 @@
 #include "protection/coverage.h"
 
-#include "platform/answering.h"
+#include "platform/mounts.h"
 
 namespace protection {
 
@@ -49,12 +49,8 @@ std::vector<WatchedFolder> watched_folders(const Engines& engines) {
   std::vector<std::filesystem::path> folders = monitors::FileWatcher::get_watch_paths();
   if (const auto theirs = engines.link->folders()) folders.assign(theirs->begin(), theirs->end());
   std::vector<WatchedFolder> watched;
-  for (const std::filesystem::path& folder : folders) {
-    std::error_code unknown;
-    const auto place =
-        platform::answers(folder) ? std::filesystem::weakly_canonical(folder, unknown) : folder;
-    watched.push_back({folder, unknown ? folder : place});
-  }
+  for (const std::filesystem::path& folder : folders)
+    watched.push_back({folder, platform::real_place(folder)});
   return watched;
 }
 

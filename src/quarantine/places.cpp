@@ -59,8 +59,10 @@ uint64_t room_at(std::filesystem::path place) {
   return failure || space.capacity == 0 ? kNoLimit : space.available;
 }
 
+AppError does_not_answer() { return error::quarantine("Its folder does not answer."); }
+
 Result<> refuse_silent_folder(const std::filesystem::path& file) {
-  return platform::answers(file) ? Result<>() : error::quarantine("Its folder does not answer.");
+  return platform::answers(file) ? Result<>() : does_not_answer();
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

@@ -21,7 +21,8 @@ std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, 
 /// How many bytes are free where this lies, or would lie. No limit when the system doesn't tell.
 uint64_t room_at(std::filesystem::path place);
 
-/// Whoever waits for a folder that doesn't answer keeps every other file waiting, too.
+AppError does_not_answer();
+/// For what a person wants there.
 Result<> refuse_silent_folder(const std::filesystem::path& file);
 
 /// What the file is called in its folder until it is whole.

@@ -11,7 +11,7 @@
 
 /// Files into quarantine, and what becomes of them there. The vault keeps the files, the store lists them:
 /// what happens to both happens here, so that the list stays true whenever the program dies. Any thread may
-/// call; all of it waits for the disk.
+/// call; all of it waits for the disk, but only for a while where another computer has to answer for a file.
 namespace quarantine {
 
 /// Moves a file into quarantine without asking anybody, if it still is what was found. True also when another

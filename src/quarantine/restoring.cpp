@@ -17,14 +17,9 @@ constexpr std::string_view kWriting = "Failed to write restored file";
 /// Whether the vault has the file. Waits for whoever takes one in: until then it may have to stay in its
 /// place.
 Result<bool> is_taken(std::string_view id, const QuarantineVault& vault) {
+  if (in_hand_elsewhere.lock_anyway()->contains(id)) return does_not_answer();
   const std::lock_guard nobody_takes(one_taking);
   return vault.holds(id);
-}
-
-/// Once it is back, nobody can tell any more when it had left.
-Result<> note_all_taken(db::Database& store, const QuarantineVault& vault) {
-  const std::lock_guard nobody_takes(one_taking);
-  return note_taken(store, vault);
 }
 
 /// Where a file comes back to: a name in its old folder, which is held.
@@ -123,10 +118,10 @@ AppError stay_in_quarantine(std::string_view id, const std::optional<db::Exclusi
 }
 
 Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (!is_taken(id, vault).value_or(false)) {
+  if (!TRY(is_taken(id, vault))) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
-  TRY(note_all_taken(store, vault));
+  TRY(note_taken(store, vault));  // once it is back, nobody can tell any more when it had left
   const auto file = vault.describe(id);
   if (file.ok() && file->size > room_at(file->path.parent_path()))
     return or_tell(kWriting, Result<>(error::io(ENOSPC)));

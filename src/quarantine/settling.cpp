@@ -2,6 +2,7 @@
 
 #include "base/logging.h"
 #include "db/threat_log.h"
+#include "platform/mounts.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
@@ -39,6 +40,16 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   }
   const bool other_was_faster = store.has_taken(item.original_path, item.quarantined_at);
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
+}
+
+/// All from one mount elsewhere or, where it has no name, from this computer. For whoever holds their lock.
+Result<> settle_takings(const std::string& mount, db::Database& store, QuarantineVault& vault) {
+  TRY(note_taken(store, vault));
+  Result<> all;
+  for (const auto& item : TRY(store.quarantine_items_under_way("taking"))) {
+    if (platform::mount_elsewhere(item.original_path) == mount) note(settle_taking(item, store, vault), all);
+  }
+  return all;
 }
 
 /// For one that is gone for good. Another may be in quarantine under its id by now.
@@ -119,11 +130,12 @@ Result<> settle_list(db::Database& store, QuarantineVault& vault) {
 }  // namespace
 
 Result<> note_taken(db::Database& store, const QuarantineVault& vault) {
-  while (!taken_at.empty()) {
-    const auto next = taken_at.begin();
+  const auto taken = taken_at.lock_anyway();
+  while (!taken->empty()) {
+    const auto next = taken->begin();
     const bool is_deleted = !TRY(vault.holds(next->first));
     if (!is_deleted) TRY(store.finish_quarantine(next->first, next->second));
-    taken_at.erase(next);
+    taken->erase(next);
   }
   return {};
 }
@@ -132,11 +144,12 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
   Result<> all;
   {
     const std::lock_guard nobody_takes(one_taking);
-    all = note_taken(store, vault);
-    if (all.ok()) {
-      for (const auto& item : TRY(store.quarantine_items_under_way("taking")))
-        note(settle_taking(item, store, vault), all);
-    }
+    note(settle_takings("", store, vault), all);
+  }
+  for (const std::string& mount : platform::mount_points().value_or({}).elsewhere) {
+    // Who takes something there may hang, and has the rest settled at the end.
+    const std::unique_lock nobody_takes(one_taking_from(mount), std::try_to_lock);
+    if (nobody_takes) note(settle_takings(mount, store, vault), all);
   }
   const std::lock_guard nobody_decides(one_decision);
   for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))

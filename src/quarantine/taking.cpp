@@ -5,6 +5,7 @@
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
 #include "platform/accounts.h"
+#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
@@ -56,14 +57,14 @@ Result<> refuse_without_room(const files::Facts& facts, WantedBy whom, const Qua
   return {};
 }
 
+using Undo = Result<> (db::Database::*)(std::string_view id);
+
 /// Lists the file first, then moves it: the list may for a moment hold a file that is still in its place,
 /// never miss one that has left it. `undo` is what the store does when the file could not be moved. Once it
 /// was, it is in quarantine, whatever the store can still note. What it can't is settled later.
 Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_view source, WantedBy whom,
-                                   db::Database& store, QuarantineVault& vault,
-                                   Result<> (db::Database::*undo)(std::string_view id)) {
-  TRY(refuse_silent_folder(found.file));
-  const std::lock_guard one_at_a_time(one_taking);
+                                   db::Database& store, QuarantineVault& vault, Undo undo,
+                                   const std::stop_token& given_up) {
   const auto [file, facts] = TRY(hold(found.file));
   TRY(refuse_spared_file(file, store));
   // Since it was found, it may have been taken by somebody else, and have come back.
@@ -72,6 +73,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   TRY(refuse_without_room(facts, whom, vault));
   const types::ThreatInfo& threat = found.threat;
   if (TRY(vault.holds(threat.id))) return error::quarantine("Another file is in quarantine under this id.");
+  if (given_up.stop_requested()) return does_not_answer();
   db::QuarantineItem item{.id = threat.id,
                           .file_name = found.file.filename(),
                           .original_path = threat.path,
@@ -82,8 +84,8 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   TRY(store.insert_quarantine_item(item));
   Result<> moved = store.insert_threat(threat, std::string(source), db::actions::kQuarantined);
   if (moved.ok()) {
-    const auto taken = vault.quarantine_verified(file, threat.id, found.sha256,
-                                                 FoundThreat{threat.name, threat.severity}, facts.size);
+    const auto taken = vault.quarantine_verified(
+        file, threat.id, found.sha256, FoundThreat{threat.name, threat.severity}, facts.size, given_up);
     if (!taken.ok()) moved = taken.error();
   }
   if (moved.ok()) {
@@ -91,11 +93,13 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
     const Result<> noted = store.finish_quarantine(item.id, item.quarantined_at);
     if (!noted.ok()) {
       logging::warn("{} is in quarantine: {}", item.original_path, noted.error().display());
-      taken_at[item.id] = item.quarantined_at;
+      (*taken_at.lock_anyway())[item.id] = item.quarantined_at;
       left_under_way.raise();
     }
     return item;
   }
+  // By then it is reported.
+  if (given_up.stop_requested()) undo = &db::Database::take_back_quarantine;
   if (const Result<> undone = (store.*undo)(threat.id); !undone.ok()) {
     logging::warn("{} is still in its place: {}", item.original_path, undone.error().display());
     left_under_way.raise();
@@ -105,7 +109,38 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   return moved.error();
 }
 
+/// The same for one file at a time. Who waits for a folder that doesn't answer gives up, and the file stays
+/// there unless it was leaving already: whoever hangs there still notes how that ends.
+Result<db::QuarantineItem> take(const types::Detection& found, std::string_view source, WantedBy whom,
+                                db::Database& store, QuarantineVault& vault, Undo undo) {
+  const std::string mount = platform::mount_elsewhere(found.file);
+  if (mount.empty()) {
+    const std::lock_guard one_at_a_time(one_taking);
+    return take_in(found, source, whom, store, vault, undo, {});
+  }
+  const auto work = [=, &store, &vault, source = std::string(source),
+                     owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
+                        const std::stop_token& given_up) {
+    const std::lock_guard one_at_a_time(one_taking_from(mount));
+    in_hand_elsewhere.lock_anyway()->insert(found.threat.id);
+    auto taken = take_in(found, source, whom, store, vault, undo, given_up);
+    in_hand_elsewhere.lock_anyway()->erase(found.threat.id);
+    left_under_way.raise();  // nothing there could be settled meanwhile
+    return taken;
+  };
+  auto taken = platform::look_anywhere<Result<db::QuarantineItem>>(found.file, work, {});
+  if (taken) return *std::move(taken);
+  // Nobody must read that it is in quarantine.
+  store.insert_threat(found.threat, std::string(source), db::actions::kReported, found.sha256).ignore();
+  return does_not_answer();
+}
+
 }  // namespace
+
+std::mutex& one_taking_from(const std::string& mount) {
+  static Locked<std::map<std::string, std::mutex>> all;
+  return (*all.lock_anyway())[mount];
+}
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault) {
@@ -113,7 +148,7 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
   const auto known = store.find_detection(found.threat.id);
   const bool is_new = known.ok() && !*known;
   const auto undo = is_new ? &db::Database::forget_quarantine : &db::Database::take_back_quarantine;
-  const auto item = take_in(found, source, WantedBy::Quarantine, store, vault, undo);
+  const auto item = take(found, source, WantedBy::Quarantine, store, vault, undo);
   // Or somebody who found the same file at the same time was faster.
   if (item.ok() || store.has_taken(found.threat.path, found.threat.detected_at)) return true;
   if (!store.allows(found))
@@ -124,8 +159,8 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
-  const db::QuarantineItem item = TRY(take_in(deciding.detection(), deciding.source(), WantedBy::Person,
-                                              store, vault, &db::Database::take_back_quarantine));
+  const db::QuarantineItem item = TRY(take(deciding.detection(), deciding.source(), WantedBy::Person, store,
+                                           vault, &db::Database::take_back_quarantine));
   deciding.quarantined();
   store.add_to_stats(state.stats, {.threats_blocked = 1});
   logging::info("Quarantined at the owner's request: {} ({})", item.original_path, item.threat_name);

@@ -19,9 +19,14 @@ namespace quarantine {
 /// other way round.
 inline std::mutex one_taking;
 
-/// When files left their places, by id, while the store refuses to note it. For whoever holds `one_taking`,
-/// as is what notes it.
-inline std::map<std::string, std::string> taken_at;
+/// The same for the files of one mount for which another computer or some program has to answer. Who holds
+/// this may hang there for ever, so only those wait for it who want another file from there.
+std::mutex& one_taking_from(const std::string& mount);
+/// The ids of such files while they are taken.
+inline Locked<std::set<std::string, std::less<>>> in_hand_elsewhere;
+
+/// When files left their places, by id, while the store refuses to note it.
+inline Locked<std::map<std::string, std::string>> taken_at;
 Result<> note_taken(db::Database& store, const QuarantineVault& vault);
 
 /// Held by whoever decides what becomes of a file in quarantine, and by the start while it looks whether the

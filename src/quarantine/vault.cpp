@@ -8,7 +8,6 @@
 #include "base/hasher.h"
 #include "base/logging.h"
 #include "base/text.h"
-#include "platform/mounts.h"
 #include "quarantine/places.h"
 #include "quarantine/vault_content.h"
 #include "quarantine/vault_failure.h"
@@ -81,14 +80,14 @@ Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& p
 }
 
 /// Seals the content of `source` as a new item.
-Result<> seal(const SourceContent& source, const files::Facts& facts, const std::filesystem::path& path,
+Result<> seal(const OpenFile& source, const files::Facts& facts, const std::filesystem::path& path,
               const VaultItem& item, const cipher::Key& key, std::optional<std::string_view> sha256,
               const std::optional<FoundThreat>& threat) {
   const cipher::Nonce nonce = cipher::random_nonce();
   const OpenFile content = TRY(item.begin());
   const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
   if (sha256 && digests.plain != *sha256) return has_changed();
-  return item.finish(content, TRY(meta_of(source.file(), path, facts, threat, nonce, digests)));
+  return item.finish(content, TRY(meta_of(source, path, facts, threat, nonce, digests)));
 }
 
 }  // namespace
@@ -97,20 +96,20 @@ QuarantineVault::QuarantineVault(const std::filesystem::path& data_folder)
     : folder_(data_folder / "quarantine_vault"), key_file_(data_folder / ".vault_key") {}
 
 void QuarantineVault::tidy() {
-  const std::lock_guard changing(changing_);
-  remove_unfinished_items(folder_);
+  const auto arriving = arriving_.lock_anyway();
+  remove_unfinished_items(folder_, *arriving);
 }
 
 Result<uint64_t> QuarantineVault::quarantine_file(const std::filesystem::path& path, std::string_view id) {
   return take_in(TRY(or_tell(kReadingSource, SourceFile::hold(path))), id, std::nullopt, std::nullopt,
-                 std::numeric_limits<uint64_t>::max());
+                 std::numeric_limits<uint64_t>::max(), {});
 }
 
 Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, std::string_view id,
                                                       std::string_view sha256,
                                                       const std::optional<FoundThreat>& threat,
-                                                      uint64_t largest) {
-  return take_in(file, id, sha256, threat, largest);
+                                                      uint64_t largest, const std::stop_token& given_up) {
+  return take_in(file, id, sha256, threat, largest, given_up);
 }
 
 uint64_t QuarantineVault::size() const {
@@ -121,34 +120,41 @@ uint64_t QuarantineVault::size() const {
 
 uint64_t QuarantineVault::room() const { return room_at(folder_); }
 
-Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_view id,
-                                          std::optional<std::string_view> sha256,
-                                          const std::optional<FoundThreat>& threat, uint64_t largest) {
-  const VaultItem item = TRY(VaultItem::of(folder_, id));
-  const std::lock_guard changing(changing_);
-  if (item.exists()) return error::quarantine("Another file is in quarantine under this id.");
-
-  const bool is_distant = platform::is_distant(file.real_path().value_or(file.path));
-  const SourceContent source(
-      TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse))), is_distant);
-  const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source.file())));
-  if (as_read.size > largest) return has_changed();
-  TRY(file.may_be_removed());
+Result<cipher::Key> QuarantineVault::expect(const VaultItem& item, std::string_view id) {
+  const auto arriving = arriving_.lock_anyway();
+  if (item.exists() || arriving->contains(id))
+    return error::quarantine("Another file is in quarantine under this id.");
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
   TRY(or_tell("Failed to create vault dir", files::create_private_folder(folder_)));
   TRY(or_tell("Failed to create vault dir", files::flush_folder(folder_.parent_path())));
+  arriving->emplace(id);
+  return key;
+}
+
+Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_view id,
+                                          std::optional<std::string_view> sha256,
+                                          const std::optional<FoundThreat>& threat, uint64_t largest,
+                                          const std::stop_token& given_up) {
+  const VaultItem item = TRY(VaultItem::of(folder_, id));
+  const OpenFile source =
+      TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse)));
+  const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source)));
+  if (as_read.size > largest) return has_changed();
+  TRY(file.may_be_removed());
+  const cipher::Key key = TRY(expect(item, id));
 
   Result<> moved = seal(source, as_read, file.way_back, item, key, sha256, threat);
+  if (moved.ok() && given_up.stop_requested()) moved = does_not_answer();
   if (moved.ok()) {
     const std::filesystem::path meanwhile = file.path_while_taken(id);
     note_restored(meanwhile);
     moved = file.remove(id, as_read);
     forget_restored(meanwhile);
   }
-  if (!moved.ok()) {
-    item.remove().ignore();
-    return moved.error();
-  }
+  const auto arriving = arriving_.lock_anyway();
+  if (!moved.ok()) item.remove().ignore();
+  arriving->erase(std::string(id));
+  TRY(moved);
   logging::info("File quarantined and encrypted: {} -> {}", file.path.string(), item.content_path().string());
   return as_read.size;
 }
@@ -211,7 +217,7 @@ Result<> QuarantineVault::delete_file(std::string_view id) {
 
 Result<> QuarantineVault::remove_item(std::string_view id) {
   const VaultItem item = TRY(VaultItem::of(folder_, id));
-  const std::lock_guard changing(changing_);
+  const auto nothing_else = arriving_.lock_anyway();
   TRY(item.remove());
   // The store forgets it next, and would list it again if a power cut brought it back.
   files::flush_folder(folder_).ignore();
@@ -219,14 +225,15 @@ Result<> QuarantineVault::remove_item(std::string_view id) {
 }
 
 Result<QuarantineVault::HandOver> QuarantineVault::hand_over() {
-  const std::lock_guard changing(changing_);
+  const auto nothing_else = arriving_.lock_anyway();
   const cipher::Key key = TRY(vault_key::read_or_make(key_file_));
   return HandOver{.folder = folder_.string(), .key = hasher::hex_lower(cipher::bytes_of(key))};
 }
 
 bool QuarantineVault::remove_if_empty() {
-  const std::lock_guard changing(changing_);
-  remove_unfinished_items(folder_);
+  const auto arriving = arriving_.lock_anyway();
+  if (!arriving->empty()) return false;
+  remove_unfinished_items(folder_, {});
   std::error_code failure;
   const bool is_empty = std::filesystem::is_empty(folder_, failure);
   const bool is_missing = failure == std::errc::no_such_file_or_directory;

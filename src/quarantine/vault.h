@@ -3,12 +3,15 @@
 #include <cstdint>
 #include <filesystem>
 #include <limits>
-#include <mutex>
+#include <memory>
 #include <optional>
+#include <set>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/cipher.h"
 #include "base/files.h"
 #include "base/locked.h"
 #include "base/times.h"
@@ -37,13 +40,14 @@ struct QuarantinedFile {
   times::Time sealed_at;
 };
 
+class VaultItem;
+
 /// Keeps quarantined files encrypted, each under the id that its caller gives it. At every moment a file is
 /// whole in its place or in here, also after a crash or a power cut.
 ///
-/// Any thread may call. One file is taken in at a time; a large one keeps others who change the vault
-/// waiting, while has_file, describe, open_item and take_restored never wait for it. Every failure is a
-/// Quarantine error made for the person.
-class QuarantineVault {
+/// Any thread may call, and none waits for a file that is on its way in. Every failure is a Quarantine error
+/// made for the person.
+class QuarantineVault : public std::enable_shared_from_this<QuarantineVault> {
  public:
   /// Touches no file.
   explicit QuarantineVault(const std::filesystem::path& data_folder);
@@ -56,10 +60,11 @@ class QuarantineVault {
   /// its item stays.
   Result<uint64_t> quarantine_file(const std::filesystem::path& path, std::string_view id);
   /// The same, only while the file's content has this SHA-256; one that is larger than `largest` has not, and
-  /// takes no room. The record beside the item tells the threat.
+  /// takes no room. The record beside the item tells the threat. Once it is given up, the file stays.
   Result<uint64_t> quarantine_verified(const SourceFile& file, std::string_view id, std::string_view sha256,
                                        const std::optional<FoundThreat>& threat = std::nullopt,
-                                       uint64_t largest = std::numeric_limits<uint64_t>::max());
+                                       uint64_t largest = std::numeric_limits<uint64_t>::max(),
+                                       const std::stop_token& given_up = {});
   /// In bytes: what it holds, and what is free for more.
   uint64_t size() const;
   uint64_t room() const;
@@ -103,13 +108,15 @@ class QuarantineVault {
  private:
   Result<uint64_t> take_in(const SourceFile& file, std::string_view id,
                            std::optional<std::string_view> sha256, const std::optional<FoundThreat>& threat,
-                           uint64_t largest);
+                           uint64_t largest, const std::stop_token& given_up);
+  /// Makes ready for a new item, which is `arriving_` from then on, and gives the key.
+  Result<cipher::Key> expect(const VaultItem& item, std::string_view id);
   Result<> remove_item(std::string_view id);
 
   const std::filesystem::path folder_;
   const std::filesystem::path key_file_;
-  /// Held by whoever changes files of the vault, also while it takes the lock of what was restored.
-  std::mutex changing_;
+  /// The ids of what is on its way in. Held by whoever changes anything else in the vault.
+  Locked<std::set<std::string, std::less<>>> arriving_;
   Locked<RestoredPaths> restored_;
 };
 

@@ -84,12 +84,9 @@ struct Failures {
   std::string_view reading, writing;
 };
 
-/// As files::read_piece().
-using Read = std::function<Result<std::size_t>(std::span<char> piece)>;
-
 /// Sends exactly `size` bytes through the cipher and digests what goes in and what comes out. Digests and
 /// disk take longer than the cipher, so each has its own thread.
-Result<> send_through(cipher::Stream& cipher, const Read& read, uint64_t size, const OpenFile& into,
+Result<> send_through(cipher::Stream& cipher, const OpenFile& from, uint64_t size, const OpenFile& into,
                       hasher::Sha256& before, hasher::Sha256& after, const Failures& failures) {
   struct Buffers {
     std::vector<char> in, out;
@@ -117,7 +114,7 @@ Result<> send_through(cipher::Stream& cipher, const Read& read, uint64_t size, c
     auto& [in, out] = ring[turn % ring.size()];
     in.resize(static_cast<std::size_t>(std::min<uint64_t>(size, kPiece)));
     out.resize(in.size());
-    const std::size_t count = TRY(or_tell(failures.reading, read(in)));
+    const std::size_t count = TRY(or_tell(failures.reading, files::read_piece(from, in)));
     if (count < in.size()) return error::quarantine(fmt::format("{}: it became shorter", failures.reading));
     cipher.update({in.data(), count}, out.data());
     TRY(digest_before.add({in.data(), count}));
@@ -138,14 +135,13 @@ std::string_view text_of(const cipher::Tag& tag) {
 
 }  // namespace
 
-Result<Digests> seal(const SourceContent& source, uint64_t size, const OpenFile& sealed,
-                     const cipher::Key& key, const cipher::Nonce& nonce) {
+Result<Digests> seal(const OpenFile& source, uint64_t size, const OpenFile& sealed, const cipher::Key& key,
+                     const cipher::Nonce& nonce) {
   if (size > kLargest) return error::quarantine("Encryption failed: the file is larger than 64 GiB");
   constexpr std::string_view kWriting = "Failed to write vault file";
   cipher::Stream cipher = cipher::Stream::sealer(key, nonce);
   hasher::Sha256 plain_digest, sealed_digest;
-  const Read read = [&](std::span<char> piece) { return source.read(piece); };
-  TRY(send_through(cipher, read, size, sealed, plain_digest, sealed_digest,
+  TRY(send_through(cipher, source, size, sealed, plain_digest, sealed_digest,
                    {"Failed to read file for quarantine", kWriting}));
 
   const cipher::Tag tag = cipher.tag();
@@ -163,8 +159,7 @@ Result<std::string> open(const OpenFile& sealed, std::string_view expected, cons
   if (whole < tag.size() || whole - tag.size() > kLargest) return altered;
   cipher::Stream cipher = cipher::Stream::opener(key, nonce);
   hasher::Sha256 sealed_digest, plain_digest;
-  const Read read = [&](std::span<char> piece) { return files::read_piece(sealed, piece); };
-  TRY(send_through(cipher, read, whole - tag.size(), target, sealed_digest, plain_digest,
+  TRY(send_through(cipher, sealed, whole - tag.size(), target, sealed_digest, plain_digest,
                    {kReading, "Failed to write restored file"}));
 
   const std::span<char> tag_bytes(reinterpret_cast<char*>(tag.data()), tag.size());

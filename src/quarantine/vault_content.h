@@ -6,7 +6,6 @@
 
 #include "base/cipher.h"
 #include "base/files.h"
-#include "quarantine/source_content.h"
 
 /// Content on its way into the vault and out of it: piece by piece, so that its size doesn't matter.
 namespace quarantine::vault_content {
@@ -18,8 +17,8 @@ struct Digests {
 
 /// Reads `size` bytes of `source` once and writes them into `sealed`, encrypted and followed by their tag. A
 /// source that ends before, or is too large for the cipher, is a failure.
-Result<Digests> seal(const SourceContent& source, uint64_t size, const OpenFile& sealed,
-                     const cipher::Key& key, const cipher::Nonce& nonce);
+Result<Digests> seal(const OpenFile& source, uint64_t size, const OpenFile& sealed, const cipher::Key& key,
+                     const cipher::Nonce& nonce);
 
 /// Writes the content into `target`, where it is worth nothing until this succeeds: the sealed bytes have the
 /// digest `expected` and the tag verifies. Gives the content's own SHA-256.

@@ -80,10 +80,13 @@ std::vector<std::string> item_ids(const std::filesystem::path& folder) {
   return ids;
 }
 
-void remove_unfinished_items(const std::filesystem::path& folder) {
+void remove_unfinished_items(const std::filesystem::path& folder,
+                             const std::set<std::string, std::less<>>& arriving) {
   std::vector<std::filesystem::path> unfinished;
   for (const auto& entry : FolderEntries(folder)) {
     std::filesystem::path content = entry.path();
+    const std::string name = content.filename();
+    if (arriving.contains(name.substr(0, name.find('.')))) continue;
     const std::filesystem::path kind = content.extension();
     content.replace_extension(".vault");
     // Content never opens again without its metadata, so these go only when the content surely is gone.

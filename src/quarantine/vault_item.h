@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -81,8 +82,9 @@ class VaultItem {
 /// The ids of the whole items in the vault's folder.
 std::vector<std::string> item_ids(const std::filesystem::path& folder);
 
-/// Removes what broken attempts left in the vault's folder; sealed content is never among it. Nobody else may
-/// change the folder meanwhile.
-void remove_unfinished_items(const std::filesystem::path& folder);
+/// Removes what broken attempts left in the vault's folder; sealed content is never among it. Nobody may
+/// change the folder meanwhile but for the items that are arriving.
+void remove_unfinished_items(const std::filesystem::path& folder,
+                             const std::set<std::string, std::less<>>& arriving);
 
 }  // namespace quarantine

@@ -2,6 +2,7 @@
 
 #include "db/database.h"
 #include "db/threat_log.h"
+#include "platform/answering.h"
 #include "protection_service/link.h"
 #include "scans/scans.h"
 #include "shell/folder_dialog.h"
@@ -34,8 +35,12 @@ Result<std::string> start_scan(shell::App& app, state::AppState& state, ServiceL
 Result<std::string> custom_scan_root(const std::filesystem::path& chosen) {
   if (!chosen.is_absolute()) return error::scan("That location is not a folder on this PC.");
   std::string root = chosen.native();
-  std::error_code unreadable;
-  if (std::filesystem::is_directory(root, unreadable)) return root;
+  const auto is_folder = [root](auto) {
+    std::error_code unreadable;
+    return std::filesystem::is_directory(root, unreadable);
+  };
+  // Where nobody answers, the scan tells.
+  if (platform::look_anywhere<bool>(root, is_folder, {}).value_or(true)) return root;
   return error::scan(root + " is not a folder that can be scanned.");
 }
 

@@ -1,6 +1,5 @@
 #include "shell/app.h"
 
-#include "base/clock.h"
 #include "base/panic.h"
 #include "shell/shell_commands.h"
 
@@ -45,7 +44,7 @@ App::App(Context context, Commands commands, Handlers handlers, std::unique_ptr<
   add_shell_commands(commands_);
 }
 
-App::~App() = default;
+App::~App() { stop(); }
 
 void App::invoke(Invocation invocation, Reply reply) {
   if (!context_.authority.allows(invocation.command, invocation.window, invocation.own_page)) {
@@ -63,21 +62,18 @@ void App::invoke(Invocation invocation, Reply reply) {
   tasks_.run(work).ignore();  // when it fails, the call ends here and answers
 }
 
-int App::run(const Leave& leave, std::chrono::nanoseconds longest_end) {
-  int code = kFailed;
+int App::run() {
   try {
-    code = desktop_->run(*this);
+    return desktop_->run(*this);
   } catch (...) {
     report_panic();
+    return kFailed;
   }
-  Tasks watching;
-  const auto watch = [&](const std::stop_token& ended) {
-    if (system_clock().wait(ended, longest_end)) leave(code);
-  };
-  watching.start("", watch).ignore();  // without it, a thread that hangs is waited for
+}
+
+void App::stop() {
   tasks_.stop();
   managed_.clear();
-  return code;
 }
 
 void App::started() {

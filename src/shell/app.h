@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -70,13 +69,12 @@ class App {
   /// commands.
   void invoke(Invocation invocation, Reply reply);
 
-  /// Ends the process at once, with this exit code.
-  using Leave = std::function<void(int code)>;
-  /// Runs until exit() or restart(), or until the desktop or the set-up fails; then stops every thread in
-  /// order. Returns the exit code. A thread may hang, as in a network folder that answers no more: `leave` is
-  /// called when they have not ended in time.
-  int run(
-      const Leave& leave = [](int) {}, std::chrono::nanoseconds longest_end = std::chrono::seconds(10));
+  /// Runs until exit() or restart(), or until the desktop or the set-up fails. Returns the exit code. The
+  /// window is gone then; the threads go on until stop().
+  int run();
+  /// Stops every thread in order, and drops the shared values. A thread may hang, as in a network folder that
+  /// answers no more, and so may this.
+  void stop();
   /// The desktop calls it once its event loop runs.
   void started();
 

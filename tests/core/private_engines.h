@@ -13,8 +13,9 @@ class PrivateEvents : public platform::FileEvents {
   explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {}
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
                                                      platform::FileEventReceiver receiver,
-                                                     std::optional<platform::ToldUntil> since) override {
-    return events_->watch({folder()}, std::move(receiver), std::move(since));
+                                                     std::optional<platform::ToldUntil> since,
+                                                     platform::Reach reach) override {
+    return events_->watch({folder()}, std::move(receiver), std::move(since), reach);
   }
   const std::filesystem::path& folder() const { return folder_.path(); }
 

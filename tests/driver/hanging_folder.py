@@ -1,46 +1,161 @@
-# Mounts a folder that lets itself be found, and never answers who looks into it or reads its one file, "letter.txt". Not
-# even a kill frees a thread that waits for it, before this ends. With "lists" it says what it holds, until somebody reads
-# that.   hanging_folder.py FOLDER [lists]
-import ctypes, os, struct, sys
+# Mounts a folder that a program answers for, as on another computer, until it falls silent. From then on not even a kill
+# frees a thread that waits for it, before this ends.
+#   hanging_folder.py FOLDER MOMENT [KIND]     KIND of mount, such as fuse.gocryptfs
+# MOMENT: the request that is the first without an answer (see MOMENTS), "slow" for answers after 50 ms and 50,000 files
+# more, or "never". After a line of input it answers again.
+import ctypes, errno, os, stat, struct, sys, threading, time
 
-LOOK_UP, FORGET, GET_FACTS, OPEN, READ, INTERRUPT, BEGIN, OPEN_FOLDER, LIST, FORGET_MANY = 1, 2, 3, 14, 15, 36, 26, 27, 28, 42
-ROOT, LETTER = 1, 2
-NOT_FOUND, UNKNOWN = -2, -38
+LOOK_UP, FORGET, GET_FACTS, SET_FACTS, MAKE_FILE, MAKE_FOLDER, UNLINK, REMOVE_FOLDER, RENAME = 1, 2, 3, 4, 8, 9, 10, 11, 12
+OPEN, READ, WRITE, SPACE, CLOSE, FLUSH, BEGIN, OPEN_FOLDER, LIST, CLOSE_FOLDER = 14, 15, 16, 17, 18, 25, 26, 27, 28, 29
+INTERRUPT, FORGET_MANY = 36, 42
+MOMENTS = {
+    "a folder is opened": (OPEN_FOLDER,),
+    "a folder is listed": (LIST,),
+    "a file is looked up": (LOOK_UP,),
+    "a file is opened": (OPEN,),
+    "a file is read": (READ,),
+    "a file is closed": (FLUSH,),
+    "a file is taken into quarantine": (RENAME, UNLINK),
+}
+HARMFUL = b"X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + b"EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*"  # in one piece, this would be one
+ROOT = 1
+
+
+class Node:
+    """A file with its content, or a folder with the numbers of what is in it by name."""
+
+    def __init__(self, content):
+        self.content, self.changed = content, time.time_ns()
+
+
+nodes = {}
+
+
+def add(folder, name, content):
+    number = len(nodes) + 1
+    nodes[number] = Node(content)
+    if folder:
+        nodes[folder].content[name] = number
+        nodes[folder].changed = time.time_ns()
+    return number
+
+
+def is_folder(node):
+    return isinstance(nodes[node].content, dict)
 
 
 def facts(node):
-    mode, size = (0o40755, 0) if node == ROOT else (0o100644, 5000)
-    return struct.pack("<6Q10I", node, size, 8, 1, 1, 1, 0, 0, 0, mode, 1, 0, 0, 0, 4096, 0)
+    seconds, parts = divmod(nodes[node].changed, 10**9)
+    mode = stat.S_IFDIR | 0o755 if is_folder(node) else stat.S_IFREG | 0o644
+    size = 0 if is_folder(node) else len(nodes[node].content)
+    return struct.pack("<6Q10I", node, size, 8, *[seconds] * 3, *[parts] * 3, mode, 1, os.getuid(), os.getgid(), 0, 4096, 0)
+
+
+def entry(node):
+    return struct.pack("<4Q2I", node, 0, 0, 0, 0, 0) + facts(node)
+
+
+def listed(node, offset, room):
+    body = b""
+    for place, (name, number) in list(enumerate(nodes[node].content.items(), 1))[offset:]:
+        kind = stat.S_IFDIR >> 12 if is_folder(number) else stat.S_IFREG >> 12
+        one = struct.pack("<2Q2I", number, place, len(name), kind) + name
+        one += bytes(-len(one) % 8)
+        if len(body) + len(one) > room:
+            break
+        body += one
+    return body
 
 
 def answer(question, node, text):
+    """Raises a KeyError for what isn't there."""
     if question == BEGIN:
-        return 0, struct.pack("<4I2H2I2H", 7, 31, 65536, 0, 12, 9, 65536, 1, 16, 0) + bytes(28)
-    if question == GET_FACTS:
-        return 0, struct.pack("<Q2I", 1000, 0, 0) + facts(node)
-    if question == LOOK_UP:
-        if text.rstrip(b"\0") != b"letter.txt":
-            return NOT_FOUND, b""
-        return 0, struct.pack("<4Q2I", LETTER, 0, 1000, 1000, 0, 0) + facts(LETTER)
+        return struct.pack("<4I2H2I2H", 7, 31, 65536, 0, 12, 9, 65536, 1, 16, 0) + bytes(28)
+    if question == SPACE:
+        return struct.pack("<5Q4I", 1 << 30, 1 << 29, 1 << 29, 1 << 20, 1 << 19, 4096, 255, 4096, 0) + bytes(24)
     if question in (OPEN, OPEN_FOLDER):
-        return 0, bytes(16)
+        return bytes(16)
+    if question in (CLOSE, CLOSE_FOLDER, FLUSH):
+        return b""
     if question == LIST:
-        is_first = text[8:16] == bytes(8)
-        return 0, struct.pack("<2Q2I16s", LETTER, 1, 10, 8, b"letter.txt") if is_first else b""
-    return UNKNOWN, b""
+        return listed(node, *struct.unpack("<8xQI", text[:20]))
+    if question == READ:
+        offset, size = struct.unpack("<8xQI", text[:20])
+        return bytes(nodes[node].content[offset : offset + size])
 
+    if question == LOOK_UP:
+        return entry(nodes[node].content[text.rstrip(b"\0")])
+    if question == MAKE_FILE:
+        return entry(add(node, text[16:].rstrip(b"\0"), bytearray()))
+    if question == MAKE_FOLDER:
+        return entry(add(node, text[8:].rstrip(b"\0"), {}))
+    if question in (UNLINK, REMOVE_FOLDER):
+        del nodes[node].content[text.rstrip(b"\0")]
+        return b""
+    if question == RENAME:
+        name, new_name = text[8:].split(b"\0")[:2]
+        nodes[struct.unpack("<Q", text[:8])[0]].content[new_name] = nodes[node].content.pop(name)
+        return b""
+
+    if question == WRITE:
+        offset, size = struct.unpack("<8xQI", text[:20])
+        nodes[node].content[offset : offset + size] = text[40 : 40 + size]
+        nodes[node].changed = time.time_ns()
+        return struct.pack("<2I", size, 0)
+    if question == SET_FACTS:
+        changes, size = struct.unpack("<I12xQ", text[:24])
+        if changes & 8:
+            del nodes[node].content[size:]
+    if question in (GET_FACTS, SET_FACTS):
+        return struct.pack("<Q2I", 0, 0, 0) + facts(node)
+    raise NotImplementedError
+
+
+def reply(number, failure, body=b""):
+    os.write(device, struct.pack("<IiQ", 16 + len(body), -failure, number) + body)
+
+
+def carry_out(question, number, node, text):
+    try:
+        reply(number, 0, answer(question, node, text))
+    except KeyError:
+        reply(number, errno.ENOENT)
+    except NotImplementedError:
+        reply(number, errno.ENOSYS)
+
+
+def is_moment(question, node, text):
+    if question == LOOK_UP:
+        found = nodes[node].content.get(text.rstrip(b"\0"))
+        return LOOK_UP in last and found is not None and not is_folder(found)
+    return question in last
+
+
+folder, moment, kind = (sys.argv[1:] + ["fuse.hanging"])[:3]
+add(None, b"", {})
+add(ROOT, b"letter.txt", bytearray(b"Dear Anna\n" * 500))
+add(add(ROOT, b"deeper", {}), b"test.com", bytearray(HARMFUL))
+is_slow = moment == "slow"
+for i in range(50_000 if is_slow else 0):
+    add(ROOT, b"note%d.txt" % i, bytearray(b"Note %d\n" % i))
+last = MOMENTS[moment] if moment not in ("slow", "never") else ()
 
 device = os.open("/dev/fuse", os.O_RDWR)
-how = f"fd={device},rootmode=40755,user_id=0,group_id=0,allow_other".encode()
-if ctypes.CDLL(None).mount(b"hanging", sys.argv[1].encode(), b"fuse.hanging", 0, how) != 0:
+how = f"fd={device},rootmode=40755,user_id={os.getuid()},group_id={os.getgid()},allow_other".encode()
+if ctypes.CDLL(None).mount(b"hanging", folder.encode(), kind.encode(), 0, how) != 0:
     sys.exit("no such mounts here")
 print("mounted", flush=True)
-never = {READ, FORGET, FORGET_MANY, INTERRUPT} | (set() if "lists" in sys.argv[2:] else {OPEN_FOLDER})
 while True:
     request = os.read(device, 1 << 20)
     question, number, node = struct.unpack("<4xIQQ", request[:24])
-    if question == READ:
-        never.add(OPEN_FOLDER)
-    if question not in never:
-        failure, body = answer(question, node, request[40:])
-        os.write(device, struct.pack("<IiQ", 16 + len(body), failure, number) + body)
+    text = request[40:]
+    if question in (FORGET, FORGET_MANY, INTERRUPT):
+        continue
+    if is_moment(question, node, text):
+        print("silent", flush=True)
+        sys.stdin.readline()  # who closes the device frees everybody
+        last = ()
+    if is_slow and question != BEGIN:
+        threading.Timer(0.05, carry_out, (question, number, node, text)).start()
+    else:
+        carry_out(question, number, node, text)

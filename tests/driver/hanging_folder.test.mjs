@@ -1,73 +1,131 @@
-// A folder whose disk answers no more, as on another computer, hangs threads that not even the end of the process frees.
+// A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
+// nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
-import { spawn, spawnSync } from "node:child_process";
-import { once } from "node:events";
-import { mkdirSync } from "node:fs";
+import { randomBytes } from "node:crypto";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
-import test from "node:test";
-import { fileURLToPath } from "node:url";
+import { describe, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
+import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver } from "./driver.mjs";
+import { homeWithHangingFolder } from "./hanging_folder.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
+const sideBySide = { ...asRoot, concurrency: 6 };
 
-const letterIn = (folder) => ({ path: join(folder, "letter.txt") });
-const cases = {
-  "a watched folder": async (driver, folder) => {
-    assert.equal((await driver.call("backup_file", letterIn(folder))).error, "Its folder does not answer.");
-    assert.deepEqual(await driver.result("list_backups"), [], "nobody else's versions wait for it");
+const moments = [
+  "a folder is opened",
+  "a folder is listed",
+  "a file is looked up",
+  "a file is opened",
+  "a file is read",
+  "a file is closed",
+  "a file is taken into quarantine",
+  "slow",
+];
+
+/** Each begins the next start. The process may stay, but not in the way. */
+const ends = {
+  quit: (driver) => {
+    driver.end();
+    new Driver(driver.home, noCloud);
   },
-  "a file that a command reads": (driver, folder) => {
-    driver.send({ id: "hangs", command: "backup_file", args: letterIn(folder) });
+  restart: (driver) => driver.result("startup_restart"),
+  kill: (driver) => {
+    process.kill(driver.pid, "SIGKILL");
+    new Driver(driver.home, noCloud);
   },
 };
 
-/** A home with a folder for which a program answers, until it falls silent; null where no such mounts are possible. */
-async function homeWithHangingFolder(t, name, ...how) {
-  let mount, folder;
-  // First of all, as nobody can remove a home that holds it.
-  t.after(() => {
-    mount.kill("SIGKILL");
-    spawnSync("umount", ["--lazy", folder]);
-  });
-  const home = privateHome(t);
-  folder = join(home, name);
-  mkdirSync(folder);
-  mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, ...how]);
-  const ended = once(mount, "exit").then(() => false);
-  return (await Promise.race([once(mount.stdout, "data"), ended])) ? { home, folder } : null;
+/** Real-time protection takes a harmful file from a folder that answers. */
+async function isProtected(when, home, seconds) {
+  const file = putFile(home, "Desktop/test.com", eicar);
+  await until(`a harmful file elsewhere is in quarantine ${when}`, () => !existsSync(file), seconds);
 }
 
-for (const [what, begin] of Object.entries(cases)) {
-  test(`the program starts anew beside ${what} that answers no more`, asRoot, async (t) => {
-    const how = what === "a watched folder" ? [] : ["lists"];
-    const made = await homeWithHangingFolder(t, "Documents", ...how);
-    if (!made) return t.skip("no such mounts here");
-    const { home, folder } = made;
+const scanned = (driver, seconds) =>
+  until("the scan has ended", async () => (await driver.result("get_scan_progress")).status !== "scanning", seconds);
 
-    const driver = await Driver.start(home, noCloud);
-    await driver.result("set_gaming_mode", { enabled: true });
-    await begin(driver, folder);
-    await driver.result("startup_restart");
-    const starts = () => driver.lines.filter((line) => "ready" in line || "failed" in line);
-    await until("it has started again", () => starts().length === 2);
-    assert.deepEqual(starts()[1], { ready: true });
-    assert.equal(await driver.result("get_gaming_mode"), true, "with the same store");
-  });
-}
+describe("nothing but a folder suffers when it falls silent", sideBySide, () => {
+  for (const [index, [place, moment]] of ["Downloads/cloud", "Downloads"]
+    .flatMap((place) => moments.map((moment) => [place, moment]))
+    .entries()) {
+    const how = moment === "slow" ? "which is slow" : `as ${moment}`;
+    test(`${place}, ${how}`, async (t) => {
+      const made = await homeWithHangingFolder(t, place, moment);
+      if (!made) return t.skip("no such mounts here");
+      const { home, folder, silent } = made;
 
-test("a scan ends though a folder falls silent in its middle", asRoot, async (t) => {
-  const made = await homeWithHangingFolder(t, "elsewhere", "lists");
+      const driver = await Driver.start(home, noCloud);
+      driver.send({ id: "scan", command: "start_custom_scan" });
+      driver.send({ answer: folder });
+      await (moment === "slow" ? sleep(3000) : silent);
+      await isProtected("meanwhile", home, 5);
+
+      if (moment === "slow") await driver.result("cancel_scan");
+      await scanned(driver, 90);
+      await driver.result("start_scan", { scanType: "quick" });
+      if (moment !== "slow" || place !== "Downloads") await scanned(driver, 20);
+
+      const end = Object.keys(ends)[index % 3];
+      await ends[end](driver);
+      await isProtected(`after a ${end}`, home, 15);
+    });
+  }
+});
+
+test("a file that was on its way into quarantine gets there once its folder answers again", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
   if (!made) return t.skip("no such mounts here");
-  const { home, folder } = made;
-
+  const { home, folder, silent, answerAgain } = made;
   const driver = await Driver.start(home, noCloud);
+  const lists = async () => [
+    (await driver.result("get_findings")).map(({ state }) => state),
+    (await driver.result("get_quarantine_items")).length,
+  ];
+
   driver.send({ id: "scan", command: "start_custom_scan" });
   driver.send({ answer: folder });
-  const progress = await until("it has ended", async () => {
-    const now = await driver.result("get_scan_progress");
-    return now.status === "completed" && now;
-  }, 20);
-  assert.equal(progress.not_checked, 1);
+  await silent;
+  await scanned(driver, 20);
+  assert.deepEqual(await lists(), [["needs_action"], 0]);
+  const [{ id }] = await driver.result("get_findings");
+  const refused = await driver.call("quarantine_reported_threat", { threatId: id });
+  assert.equal(refused.error, "Its folder does not answer.");
+
+  answerAgain();
+  await until("the lists tell", async () => isDeepStrictEqual(await lists(), [["quarantined"], 1]));
+  assert.ok(!existsSync(join(folder, "deeper/test.com")));
+});
+
+describe("a folder that a program answers for is protected", sideBySide, () => {
+  for (const [place, kind] of [
+    ["Downloads", "fuse.davfs"],
+    ["Documents/encrypted", "fuse.gocryptfs"],
+  ]) {
+    test(place, async (t) => {
+      const made = await homeWithHangingFolder(t, place, "never", kind);
+      if (!made) return t.skip("no such mounts here");
+      const { home } = made;
+
+      await Driver.start(home, noCloud);
+      const file = putFile(home, join(place, "new.com"), eicar);
+      await until("it is in quarantine", () => !existsSync(file), 10);
+    });
+  }
+
+  test("Pictures, from ransomware", async (t) => {
+    const made = await homeWithHangingFolder(t, "Pictures", "never", "fuse.davfs");
+    if (!made) return t.skip("no such mounts here");
+
+    const driver = await Driver.start(made.home, noCloud);
+    await until("an attack raises an alert", async () => {
+      for (const name of ["a", "b", "c"]) putFile(made.folder, `${name}${Date.now()}.locked`, randomBytes(2000));
+      await sleep(500);
+      return (await driver.result("get_threat_log")).some(({ path }) => path === made.folder);
+    });
+  });
 });

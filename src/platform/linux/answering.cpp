@@ -1,81 +1,82 @@
 #include "platform/answering.h"
 
 #include <algorithm>
-#include <chrono>
-#include <deque>
 #include <map>
-#include <optional>
+#include <string>
+#include <vector>
 
-#include "base/files.h"
+#include "base/folder_entries.h"
 #include "base/locked.h"
-#include "platform/linux/folder_places.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
 
 namespace {
 
+using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-/// What was learned in the last seconds of the mounts that may fall silent.
-class Mounts {
- public:
-  void look_again() {
-    constexpr auto kKnownFor = std::chrono::seconds(2);
-    if (Clock::now() < outdated_) return;
-    answering_.clear();
-    for (const Mount& mount : read_mounts().value_or({})) {
-      if (may_fall_silent(mount) && !holds_home(mount)) answering_.emplace(mount.point, std::nullopt);
-    }
-    outdated_ = Clock::now() + kKnownFor;
-  }
-
-  /// Of whatever is none of them, too.
-  bool is_answering(const std::string& mount) {
-    const auto known = answering_.find(mount);
-    if (known == answering_.end()) return true;
-    if (!known->second) known->second = places_.find(mount).has_value();
-    return *known->second;
-  }
-
-  /// Whether this lies on one of them.
-  bool hold(const std::string& path) const {
-    return std::ranges::any_of(answering_,
-                               [&](const auto& mount) { return files::lies_in(path, mount.first); });
-  }
-
- private:
-  std::map<std::string, std::optional<bool>> answering_;
-  Clock::time_point outdated_ = {};
-  FolderPlaces places_;
+/// What was learned of one mount. Whoever asks for it meanwhile waits for the same answer.
+struct Asked {
+  std::filesystem::path mount;
+  /// While it is silent, nobody asks a second time.
+  std::optional<unstoppable::Question<bool>> question = {};
+  Clock::time_point latest = {};
+  /// An answer holds for a moment.
+  Clock::time_point answered_until = {};
+  std::vector<std::weak_ptr<const void>> hanging = {};
 };
+
+/// Nothing for what lies on this computer.
+std::shared_ptr<Locked<Asked>> asked_of(const std::filesystem::path& path) {
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, real_place(path));
+  if (mount == nullptr || !mount->is_elsewhere) return nullptr;
+  /// By their mounts' numbers.
+  static Locked<std::map<std::string, std::shared_ptr<Locked<Asked>>>> all;
+  const auto held = all.lock_anyway();
+  std::erase_if(*held, [&](const auto& known) {
+    return std::ranges::find(*mounts, known.first, &Mount::id) == mounts->end();
+  });
+  auto& known = (*held)[mount->id];
+  if (known == nullptr) known = std::make_shared<Locked<Asked>>(Asked{mount->point});
+  return known;
+}
+
+bool answers_now(Asked& asked) {
+  constexpr auto kLongestWait = 1s;
+  constexpr auto kKnownFor = 2s;
+  constexpr std::size_t kMostHanging = 8;
+  std::erase_if(asked.hanging, [](const auto& who) { return who.expired(); });
+  if (asked.hanging.size() >= kMostHanging) return false;
+  if (Clock::now() < asked.answered_until) return true;
+  const bool is_late = asked.question && Clock::now() >= asked.latest;
+  if (is_late && asked.question->wait_until(asked.latest, {}))
+    asked.question.reset();  // it may be over again
+  if (!asked.question) {
+    auto question = unstoppable::Question<bool>::ask("folder", [mount = asked.mount](auto) {
+      const FolderEntries is_answered(mount);  // the system may remember where it is, but not what it holds
+      return true;
+    });
+    if (!question.ok()) return false;
+    asked.question.emplace(std::move(question).value());
+    asked.latest = Clock::now() + kLongestWait;
+  }
+  if (!asked.question->wait_until(asked.latest, {})) return false;
+  asked.question.reset();
+  asked.answered_until = Clock::now() + kKnownFor;
+  return true;
+}
 
 }  // namespace
 
-/// Goes along the path and its links, and reads none that lies on a mount in question: what answered a moment
-/// ago may be silent by now, and everybody else would wait.
 bool answers(const std::filesystem::path& path) {
-  constexpr int kMostLinks = 40;
-  static Locked<Mounts> mounts;
-  const auto held = mounts.lock_anyway();
-  held->look_again();
-  std::filesystem::path at = "/";
-  std::deque<std::filesystem::path> rest(path.begin(), path.end());
-  for (int links = 0; !rest.empty() && links <= kMostLinks;) {
-    const std::filesystem::path next = (at / rest.front()).lexically_normal();
-    rest.pop_front();
-    if (!held->is_answering(next)) return false;
-    std::error_code is_no_link;
-    std::filesystem::path target;
-    if (!held->hold(next)) target = std::filesystem::read_symlink(next, is_no_link);
-    if (target.empty()) {
-      at = next;
-      continue;
-    }
-    ++links;
-    rest.insert(rest.begin(), target.begin(), target.end());
-  }
-  return true;
+  const auto asked = asked_of(path);
+  return asked == nullptr || answers_now(*asked->lock_anyway());
+}
+
+void note_hanging(const std::filesystem::path& path, std::weak_ptr<const void> who) {
+  if (const auto asked = asked_of(path)) asked->lock_anyway()->hanging.push_back(std::move(who));
 }
 
 }  // namespace platform

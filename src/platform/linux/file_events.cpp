@@ -29,6 +29,7 @@ struct Subscription {
   FileEventReceiver receiver;
   /// Until the folders are taken over.
   std::optional<ToldUntil> since;
+  bool has_begun = false;
   std::vector<UnwatchedFolder> unwatched;
 };
 
@@ -41,31 +42,27 @@ struct Shared {
 
 class InotifyEvents : public FileEvents, public std::enable_shared_from_this<InotifyEvents> {
  public:
-  InotifyEvents(Tasks& tasks, std::vector<std::filesystem::path> left_out)
-      : tasks_(tasks), left_out_(std::move(left_out)) {}
+  /// The one that reaches here starts the one for elsewhere as soon as a folder lies there.
+  InotifyEvents(Tasks::Start start_thread, std::vector<std::filesystem::path> left_out,
+                std::shared_ptr<InotifyEvents> elsewhere = nullptr)
+      : start_thread_(std::move(start_thread)),
+        left_out_(std::move(left_out)),
+        elsewhere_(std::move(elsewhere)),
+        reach_(elsewhere_ == nullptr ? Reach::Elsewhere : Reach::Here) {}
 
   Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
-                                           FileEventReceiver receiver,
-                                           std::optional<ToldUntil> since) override;
+                                           FileEventReceiver receiver, std::optional<ToldUntil> since,
+                                           Reach reach) override;
 
   /// Changes what is shared, and has the thread look at it.
   template <class Change>
   void change(Change change_it) {
-    {
-      const auto shared = shared_.lock_anyway();
-      change_it(*shared);
-      if (!shared->folders_changed) shared->folders_changed = times::now();
-    }
+    const auto shared = shared_.lock_anyway();
+    change_it(*shared);
+    if (!shared->folders_changed) shared->folders_changed = times::now();
     wake();
   }
-  std::vector<UnwatchedFolder> unwatched(const Subscription& subscription) {
-    const auto shared = shared_.lock_anyway();
-    if (std::chrono::steady_clock::now() - last_turn_.load() < kLongestTurn) return subscription.unwatched;
-    std::vector<UnwatchedFolder> all;
-    for (const std::string& folder : subscription.folders)
-      all.push_back({folder, {error::Kind::Io, "a folder on this computer does not answer"}});
-    return all;
-  }
+  std::vector<UnwatchedFolder> unwatched(const Subscription& subscription);
 
  private:
   void wake() const { ::eventfd_write(wake_up_.number(), 1); }
@@ -76,8 +73,10 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
   void tell_unwatched(const FolderTrees& trees);
   void tell_until(const FolderTrees& trees);
 
-  Tasks& tasks_;
+  const Tasks::Start start_thread_;
   const std::vector<std::filesystem::path> left_out_;
+  const std::shared_ptr<InotifyEvents> elsewhere_;
+  const Reach reach_;
   OpenFile wake_up_;
   std::atomic<std::chrono::steady_clock::time_point> last_turn_;
   Locked<Shared> shared_;
@@ -106,8 +105,9 @@ class InotifyWatch : public FileWatch {
 
 Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::filesystem::path>& folders,
                                                         FileEventReceiver receiver,
-                                                        std::optional<ToldUntil> since) {
-  TRY(start());
+                                                        std::optional<ToldUntil> since, Reach reach) {
+  if (reach != reach_) return elsewhere_->watch(folders, std::move(receiver), std::move(since), reach);
+  if (reach == Reach::Here) TRY(start());
   auto subscription = std::make_shared<Subscription>();
   subscription->folders.insert(folders.begin(), folders.end());
   subscription->receiver = std::move(receiver);
@@ -116,18 +116,31 @@ Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::f
   return std::unique_ptr<FileWatch>(std::make_unique<InotifyWatch>(shared_from_this(), subscription));
 }
 
-/// The first watch starts the thread, which then stays until the program ends.
+/// The thread then stays until the program ends.
 Result<> InotifyEvents::start() {
   const auto shared = shared_.lock_anyway();
   if (shared->has_thread) return {};
   wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
-  auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_)));
+  auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_, reach_)));
   last_turn_ = std::chrono::steady_clock::now();
-  TRY(tasks_.start("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
+  TRY(start_thread_("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
     mine->run(*trees, stop);
   }));
   shared->has_thread = true;
   return {};
+}
+
+std::vector<UnwatchedFolder> InotifyEvents::unwatched(const Subscription& subscription) {
+  const auto shared = shared_.lock_anyway();
+  const bool hangs = std::chrono::steady_clock::now() - last_turn_.load() >= kLongestTurn;
+  if (shared->has_thread && !hangs) return subscription.unwatched;
+  const AppError why{error::Kind::Io,
+                     shared->has_thread ? "the folder does not answer" : "the system has no watcher left"};
+  std::vector<UnwatchedFolder> all;
+  for (const std::string& folder : subscription.folders) {
+    if (reaches(reach_, real_place(folder))) all.push_back({folder, why});
+  }
+  return all;
 }
 
 void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
@@ -142,6 +155,9 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
       eventfd_t raised = 0;
       ::eventfd_read(wake_up_.number(), &raised);
     }
+    trees.follow_mounts();
+    if (elsewhere_ != nullptr && trees.has_top_elsewhere())
+      elsewhere_->start().ignore();  // unwatched() tells
     const auto next_gulp = std::chrono::steady_clock::now() + kBetweenGulps;
     trees.look_on(std::max<std::chrono::nanoseconds>(kBetweenGulps, last_gulp));
     system_clock().wait(stop, next_gulp - std::chrono::steady_clock::now());
@@ -161,11 +177,13 @@ void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
 void InotifyEvents::take_folders(FolderTrees& trees) {
   FolderTrees::Tops folders;
   std::optional<times::Time> asked_at;
+  std::vector<std::shared_ptr<Subscription>> news;
   {
     const auto shared = shared_.lock_anyway();
     asked_at = std::exchange(shared->folders_changed, std::nullopt);
     if (!asked_at) return;
     for (const auto& subscription : shared->subscriptions) {
+      if (!std::exchange(subscription->has_begun, true)) news.push_back(subscription);
       const auto since = std::exchange(subscription->since, std::nullopt);
       for (const std::string& folder : subscription->folders) {
         std::optional<ToldUntil>& known = folders[folder];
@@ -173,6 +191,7 @@ void InotifyEvents::take_folders(FolderTrees& trees) {
       }
     }
   }
+  for (const auto& subscription : news) subscription->receiver.begin();
   trees.set_tops(folders, *asked_at);
 }
 
@@ -240,8 +259,13 @@ void InotifyEvents::tell_until(const FolderTrees& trees) {
 
 }  // namespace
 
+bool reaches(Reach reach, const std::filesystem::path& path) {
+  return is_distant(path) == (reach == Reach::Elsewhere);
+}
+
 std::shared_ptr<FileEvents> FileEvents::make(Tasks& tasks, std::vector<std::filesystem::path> left_out) {
-  return std::make_shared<InotifyEvents>(tasks, std::move(left_out));
+  auto elsewhere = std::make_shared<InotifyEvents>(tasks.unawaited(), left_out);
+  return std::make_shared<InotifyEvents>(tasks.awaited(), std::move(left_out), std::move(elsewhere));
 }
 
 }  // namespace platform

@@ -70,15 +70,11 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
     return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
   };
   tree.push_back({top, is_same(top) ? since.moment - kToldLater : kAlways});
-  const auto may_be_silent = [&](const std::string& folder) {
-    return std::ranges::any_of(mounts_.without_disk,
-                               [&](const std::string& mount) { return files::lies_in(folder, mount); });
-  };
-  std::set<std::string> mounts = mounts_.with_disk;
+  std::set<std::string> mounts = mounts_.here;
   for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
     const bool is_below = mount != top && files::lies_in(mount, top);
-    if (is_below && !may_be_silent(mount) && !is_same(mount)) look_at(mount, kAlways);
+    if (is_below && reaches(reach_, mount) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
@@ -88,10 +84,8 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
 void FolderTrees::look_everywhere() {
   has_missed_events_ = true;
   Tree everything;
-  for (const auto& [top, place] : tops_) {
-    if (is_silent(place)) continue;
+  for (const auto& [top, place] : tops_)
     everything.push_back({.folder = place, .since = settled_ - kToldLater, .is_in_watched = true});
-  }
   if (looks_.trees.empty() || looks_.trees.front() != everything)
     looks_.trees.push_front(std::move(everything));
 }
@@ -125,7 +119,9 @@ bool FolderTrees::is_others(const std::string& folder, const files::Facts& facts
 }
 
 Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) const {
+  if (!reaches(reach_, folder)) return error::io(ENOENT);
   OpenFile opened = TRY(open_folder(folder));
+  if (is_distant(opened) == (reach_ == Reach::Here)) return error::io(ENOENT);  // it was mounted just now
   const files::Facts facts = TRY(files::facts(opened));
   if (is_left_out(folder, facts)) return error::io(ENOENT);
   const bool belongs_to_others = is_others(folder, facts);
@@ -144,6 +140,7 @@ bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
 }
 
 bool FolderTrees::look_later(Look look, Tree* tree) {
+  if (!reaches(reach_, look.folder)) return false;
   const Result<files::Facts> facts = files::facts(look.folder, files::Links::Refuse);
   if (!facts.ok() && files::is_gone(facts.error())) return false;
   look.is_others = !is_top(look.folder) && (!facts.ok() || is_others(look.folder, *facts));
@@ -164,14 +161,13 @@ bool FolderTrees::look_later(Look look, Tree* tree) {
 /// What can't be entered because it has another name by now is found unwatched below that name.
 std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
   looks_after_renaming_.erase(look.folder);
-  if (is_in_silence(look.folder)) return std::nullopt;
   Result<Entered> entered = enter(look.folder);
   if (!entered.ok()) {
     failed(look, entered.error().system_error);
     return std::nullopt;
   }
   const bool is_new = folders_.add(entered->watch, look.folder, entered->is_others);
-  if (is_top(look.folder) || mounts_.with_disk.contains(look.folder)) numbers_[look.folder] = entered->number;
+  if (is_top(look.folder) || mounts_.here.contains(look.folder)) numbers_[look.folder] = entered->number;
   if (!is_new && look.since == kAlways) return std::nullopt;  // its watch has told everything
   std::error_code failure;
   std::filesystem::directory_iterator next(entered->place, failure);
@@ -188,7 +184,7 @@ std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
 }
 
 bool FolderTrees::go_on(Listing& listing, std::chrono::steady_clock::time_point end) {
-  constexpr int kAtOnce = 1000;
+  constexpr int kAtOnce = 16;  // another computer may take its time for each
   std::error_code failure;
   for (int count = 1; listing.next != std::filesystem::directory_iterator(); ++count) {
     look_at_entry(*listing.next, listing);
@@ -201,12 +197,11 @@ bool FolderTrees::go_on(Listing& listing, std::chrono::steady_clock::time_point 
 
 void FolderTrees::look_at_entry(const std::filesystem::directory_entry& entry, const Listing& listing) {
   const Look& look = listing.look;
+  const std::string path = look.folder + entry.path().native().substr(listing.folder.place.size());
+  if (mounts_.elsewhere.contains(path)) return;
   std::error_code failure;
   if (entry.is_symlink(failure)) return;
-  const std::string path = look.folder + entry.path().native().substr(listing.folder.place.size());
   if (entry.is_directory(failure)) {
-    // One that answers no more would keep everything else from being watched. Scans leave them out, too.
-    if (mounts_.without_disk.contains(path)) return;
     look_later({path, look.since, look.is_first, !listing.is_new, listing.has_changed}, listing.tree);
     return;
   }

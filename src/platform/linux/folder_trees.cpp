@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
@@ -20,36 +21,48 @@ constexpr auto kLongestGulp = 50ms;
 
 }  // namespace
 
-Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out) {
+FolderTrees::FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out, Reach reach)
+    : queue_(std::move(queue)),
+      left_out_(std::move(left_out)),
+      most_watches_(most_watches()),
+      reach_(reach),
+      mount_table_(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)),
+      settled_(times::now()) {
+  take_mounts();
+}
+
+Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out, Reach reach) {
   OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
-  FolderTrees trees(std::move(queue), std::move(left_out));
-  trees.most_watches_ = most_watches();
-  trees.mounts_ = mount_points({}).value_or({});  // nobody waits here
-  return trees;
+  return FolderTrees(std::move(queue), std::move(left_out), reach);
 }
 
 void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
-  // What else is mounted by now stays news for retry().
-  const MountPoints mounted = mount_points().value_or(mounts_);
-  mounts_.without_disk = mounted.without_disk;
-  mounts_.silent = mounted.silent;
   const auto before = std::exchange(tops_, {});
   Tree& first = looks_.trees.emplace_back();
   for (const auto& [top, since] : tops) {
     const auto known = before.find(top);
     const bool is_new = known == before.end();
-    const std::optional<std::string> found = is_new ? places_.find(top) : known->second;
-    const std::string& place = tops_.emplace(top, found.value_or(top)).first->second;
-    const times::Time asked = asked_at - kClockSlack;
-    if (!found) found_silent(place, since ? since->moment : asked);
-    else if (is_silent(place)) continue;
-    else if (since) look_since(place, *since, first);
-    else if (is_new) first.push_back({place, asked, true});
+    const std::string& place = tops_.emplace(top, is_new ? find_place(top) : known->second).first->second;
+    if (!reaches(reach_, place)) continue;
+    if (since) look_since(place, *since, first);
+    else if (is_new) first.push_back({place, asked_at - kClockSlack, true});
   }
   for (const auto& [top, place] : before) {
     if (!tops_.contains(top)) stop_watching(place);
   }
-  look_for_silent_mounts();
+}
+
+/// Links on another computer are followed, too, where one may wait for it.
+std::string FolderTrees::find_place(const std::string& top) const {
+  const std::filesystem::path place = real_place(top);
+  if (reach_ == Reach::Here || !is_distant(place)) return place;
+  std::error_code unreadable;
+  const std::filesystem::path real = std::filesystem::weakly_canonical(place, unreadable);
+  return unreadable ? place : real;
+}
+
+bool FolderTrees::has_top_elsewhere() const {
+  return std::ranges::any_of(tops_, [](const auto& top) { return is_distant(top.second); });
 }
 
 bool FolderTrees::is_top(const std::string& folder) const {
@@ -90,7 +103,8 @@ void FolderTrees::stop_watching(const std::string& folder) {
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
-  pollfd sources[] = {{queue_.number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}};
+  pollfd sources[] = {
+      {queue_.number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}, {mount_table_.number(), POLLPRI, 0}};
   ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
 }
 
@@ -204,6 +218,7 @@ void FolderTrees::end_gulp() {
 
 void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file) {
   const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
+  if (is_there && !reaches(reach_, path)) return;  // something is mounted there by now
   if (is_there) note_if_closed_to_us(path);
   events_.push_back({.kind = kind, .path = std::move(path), .had_file = had_file});
 }
@@ -215,7 +230,7 @@ void FolderTrees::keep_untold(times::Time since) {
 /// A further name of an older file is whole already: nobody will close it. Links and pipes are nobody's news.
 void FolderTrees::tell_linked_files() {
   for (const std::string& path : std::exchange(just_opened_, {})) {
-    if (!open_files_.contains(path) || is_distant(path)) continue;
+    if (!open_files_.contains(path) || !reaches(reach_, path)) continue;
     struct stat found {};
     const bool is_file = ::lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
     if (is_file && found.st_nlink == 1) continue;

@@ -14,8 +14,8 @@
 #include "base/files.h"
 #include "base/times.h"
 #include "platform/file_events.h"
-#include "platform/linux/folder_places.h"
 #include "platform/linux/known_names.h"
+#include "platform/linux/mount_table.h"
 #include "platform/linux/watched_folders.h"
 #include "platform/mounts.h"
 
@@ -29,9 +29,11 @@ namespace platform {
 /// Another account can make folders by the hundred thousand, in /tmp or in a shared folder among the person's
 /// own. So what counts is who owns a folder: those of the person and of root are looked through first, and
 /// others' take half of the watches at most.
+///
+/// What it doesn't reach it never asks anything of, since whoever does so may wait for ever.
 class FolderTrees {
  public:
-  static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out);
+  static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out, Reach reach = Reach::Here);
 
   /// The tops of the trees, as their owners call them. What changed since an earlier watch is told; without
   /// one, what a new top held before it was asked for is old news.
@@ -43,7 +45,11 @@ class FolderTrees {
     return found == tops_.end() ? nullptr : &found->second;
   }
 
-  /// Waits until events wait in the queue, `wake_up` can be read or the time has passed.
+  /// Whether another FolderTrees has to watch one of them.
+  bool has_top_elsewhere() const;
+
+  /// Waits until events wait in the queue, something was mounted or taken away, `wake_up` can be read or the
+  /// time has passed.
   void wait(const OpenFile& wake_up, std::chrono::milliseconds longest);
   /// Takes what waits in the queue. False when there is more than can be taken at once.
   bool read_queue();
@@ -52,9 +58,10 @@ class FolderTrees {
   bool is_looking() const { return !looks_.trees.empty() || !looks_at_others_.trees.empty(); }
   void look_on(std::chrono::nanoseconds longest);
 
-  /// To be called every few seconds, for what no event tells: that another folder stands in a top's place or
-  /// is mounted below it, that a folder can be watched or a file read by now, and that nobody has closed a
-  /// new file yet.
+  /// To be called before each read: no event tells what is mounted over a folder, or taken away again.
+  void follow_mounts();
+  /// To be called every few seconds, for what no event tells either: that another folder stands in a top's
+  /// place, that a folder can be watched or a file read by now, and that nobody has closed a new file yet.
   void retry();
 
   /// Not while it is_looking().
@@ -123,8 +130,7 @@ class FolderTrees {
     bool is_folder = false;
   };
 
-  FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out)
-      : queue_(std::move(queue)), left_out_(std::move(left_out)), settled_(times::now()) {}
+  FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out, Reach reach);
 
   /// A quarter of what the system allows stays for other programs.
   static std::size_t most_watches();
@@ -139,17 +145,15 @@ class FolderTrees {
   bool note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
 
+  /// Where a top really lies.
+  std::string find_place(const std::string& top) const;
+  void take_mounts();
   bool is_top(const std::string& folder) const;
   bool is_in_top(const std::string& path) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   bool is_others(const std::string& folder, const files::Facts& facts) const;
   Result<Entered> enter(const std::string& folder) const;
   void failed(const Look& look, int system_error);
-  void found_silent(const std::string& place, times::Time since);
-  bool is_silent(const std::string& place) const;
-  bool is_in_silence(const std::string& path) const;
-  void look_for_silent_tops();
-  void look_for_silent_mounts();
   void keep_untold(times::Time since);
   bool has_room(const std::string& folder, bool is_others) const;
   /// In this tree, or in a new one. Another account's folder waits behind all of the person's; there are
@@ -168,7 +172,7 @@ class FolderTrees {
   void forget_tree(const std::string& folder);
   void stop_watching(const std::string& folder);
   void look_everywhere();
-  void look_for_other_folders(const std::set<std::string>& mounts_before);
+  void look_for_other_tops();
   void look_at_what_was_closed();
   void look_at_opened(const std::string& path);
   void forget_gone_folders();
@@ -182,14 +186,18 @@ class FolderTrees {
   std::size_t most_watches_ = 0;
   /// By the owners' name for it, where each lies.
   std::map<std::string, std::string> tops_;
-  FolderPlaces places_;
+  Reach reach_;
+  /// Tells of changes for as long as it is open.
+  OpenFile mount_table_;
+  std::shared_ptr<const Mounts> known_mounts_;
+  /// Those that are looked through where they lie below a top, and all others.
   MountPoints mounts_;
   /// Of the tops and of what is mounted below them, once they are watched.
   std::map<std::string, uint64_t> numbers_;
   Looks looks_;
   /// All in one tree. Their turn comes when nothing else waits.
   Looks looks_at_others_;
-  /// By the top's place, or by that of a silent mount below one.
+  /// By the top's place.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;
   KnownNames names_;

@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/files_apart.h"
 
 namespace hidden {
 
@@ -73,9 +74,7 @@ bool read_available(int pipe, std::string& output) {
   return true;
 }
 
-}  // namespace
-
-std::optional<Output> output_within(const Command& command, std::chrono::nanoseconds limit) {
+std::optional<Output> run(const Command& command, std::chrono::nanoseconds limit) {
   int ends[2];
   if (::pipe2(ends, O_CLOEXEC) != 0) return std::nullopt;
   const OpenFile reading(ends[0]);
@@ -105,6 +104,12 @@ std::optional<Output> output_within(const Command& command, std::chrono::nanosec
   ::kill(-*child, SIGKILL);
   ::waitpid(*child, nullptr, 0);
   return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<Output> output_within(const Command& command, std::chrono::nanoseconds limit) {
+  return files_apart::answer_of([&] { return run(command, limit); });
 }
 
 }  // namespace hidden

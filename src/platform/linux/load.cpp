@@ -6,6 +6,7 @@
 #include <fstream>
 #include <limits>
 #include <numeric>
+#include <pthread.h>
 #include <string>
 
 #include "platform/linux/ticks.h"
@@ -35,9 +36,17 @@ ProcessorTime processor_time() {
   return {.passed = ticks(passed), .worked = ticks(passed - times[kIdle] - times[kWaitingForDisks])};
 }
 
-std::chrono::nanoseconds time_worked_by_this_thread() {
+std::chrono::nanoseconds time_worked_by_this_thread() { return time_worked(CLOCK_THREAD_CPUTIME_ID); }
+
+ThreadClock clock_of_this_thread() {
+  ThreadClock clock = CLOCK_THREAD_CPUTIME_ID;
+  ::pthread_getcpuclockid(::pthread_self(), &clock);
+  return clock;
+}
+
+std::chrono::nanoseconds time_worked(ThreadClock thread) {
   timespec worked{};
-  ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+  ::clock_gettime(thread, &worked);
   return std::chrono::seconds(worked.tv_sec) + std::chrono::nanoseconds(worked.tv_nsec);
 }
 

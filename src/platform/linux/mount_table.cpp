@@ -2,24 +2,27 @@
 
 #include <algorithm>
 #include <array>
+#include <fcntl.h>
 #include <glib.h>
+#include <poll.h>
 #include <sstream>
+#include <unistd.h>
 
 #include "base/files.h"
+#include "base/locked.h"
 
 namespace platform {
 
 namespace {
 
-/// File systems. "autofs" is none of them: it stands for local disks too until somebody enters it.
-constexpr std::array<std::string_view, 18> kWithoutDisk = {
-    "proc",           "sysfs",     "nfs",           "nfs4",        "cifs",
-    "smb3",           "smbfs",     "afs",           "ceph",        "lustre",
-    "beegfs",         "coda",      "fuse.sshfs",    "fuse.rclone", "fuse.gvfsd-fuse",
-    "fuse.glusterfs", "fuse.s3fs", "fuse.curlftpfs"};
+/// File systems that lie on no device of their own, but the system answers for them itself.
+constexpr std::array<std::string_view, 10> kOfTheSystem = {
+    "aufs", "bcachefs", "btrfs", "devtmpfs", "ecryptfs", "overlay", "ramfs", "tmpfs", "ubifs", "zfs"};
 
-/// These lie on no device of their own, but the system answers for them itself.
-constexpr std::array<std::string_view, 5> kOfTheSystem = {"btrfs", "overlay", "ramfs", "tmpfs", "zfs"};
+/// Programs that show this computer's own folders in another form: encrypted ones, joined disks.
+constexpr std::array<std::string_view, 10> kOfOwnFolders = {
+    "fuse.bindfs",   "fuse.cryfs",  "fuse.encfs",    "fuse.fuse-overlayfs", "fuse.gocryptfs",
+    "fuse.mergerfs", "fuse.mhddfs", "fuse.securefs", "fuse.unionfs",        "fuse.unionfs-fuse"};
 
 /// Blanks and the like stand there as a backslash and three octal digits.
 std::string unescape(std::string_view text) {
@@ -37,37 +40,86 @@ std::string unescape(std::string_view text) {
   return plain;
 }
 
+/// Whoever runs the program that answers for a mount. Nothing where the system itself does.
+std::string_view account_of(std::string_view options) {
+  constexpr std::string_view kAccount = "user_id=";
+  const std::size_t at = options.find(kAccount);
+  if (at == std::string_view::npos) return {};
+  const std::string_view rest = options.substr(at + kAccount.size());
+  return rest.substr(0, rest.find(','));
+}
+
+/// Another account's program may call itself anything. What lies behind a trusted one may still be elsewhere.
+bool shows_own_folders(const Mount& mount, std::string_view options, const Mounts& before) {
+  if (std::ranges::find(kOfOwnFolders, mount.kind) == kOfOwnFolders.end()) return false;
+  const std::string_view account = account_of(options);
+  if (account != "0" && account != std::to_string(::getuid())) return false;
+  const std::size_t path = mount.source.find('/');
+  const Mount* const behind =
+      path == std::string::npos ? nullptr : mount_of(before, mount.source.substr(path));
+  return behind == nullptr || !behind->is_elsewhere;
+}
+
+bool holds_home(const Mount& mount) {
+  static const std::string home = g_get_home_dir();
+  return files::lies_in(home, mount.point.native());
+}
+
+/// What is mounted below another computer's folder is reached through that alone.
+bool is_elsewhere(const Mount& mount, std::string_view options, const Mounts& before) {
+  const Mount* const above = mount_of(before, mount.point.parent_path());
+  if (holds_home(mount)) return false;
+  if (above != nullptr && above->is_elsewhere) return true;
+  const bool has_device = !mount.device.starts_with("0:");
+  const bool is_of_system = std::ranges::find(kOfTheSystem, mount.kind) != kOfTheSystem.end();
+  return !has_device && !is_of_system && !shows_own_folders(mount, options, before);
+}
+
 }  // namespace
 
-bool has_disk(const Mount& mount) {
-  return std::ranges::find(kWithoutDisk, mount.kind) == std::end(kWithoutDisk);
-}
-
-bool may_fall_silent(const Mount& mount) {
-  const bool is_of_system = std::ranges::find(kOfTheSystem, mount.kind) != std::end(kOfTheSystem);
-  return !has_disk(mount) || (mount.device.starts_with("0:") && !is_of_system);
-}
-
-bool holds_home(const Mount& mount) { return files::lies_in(g_get_home_dir(), mount.point.native()); }
-
-Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root) {
+Result<Mounts> read_mounts(const std::filesystem::path& root) {
   constexpr uint64_t kMostRead = 16 * 1024 * 1024;
   std::istringstream lines(TRY(files::read(root / "proc/self/mountinfo", kMostRead)));
-  std::vector<Mount> mounts;
+  Mounts mounts;
   for (std::string line; std::getline(lines, line);) {
-    // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw"
+    // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw,user_id=0"
     std::istringstream words(line);
-    std::string id, parent, device, top, point, word, kind, source;
+    std::string id, parent, device, top, point, word, kind, source, options;
     words >> id >> parent >> device >> top >> point;
     while (words >> word && word != "-") {
     }
-    words >> kind >> source;
-    mounts.push_back({std::move(id), unescape(point), std::move(device), std::move(kind), unescape(source)});
+    words >> kind >> source >> options;
+    Mount mount{std::move(id), unescape(point), std::move(device), std::move(kind), unescape(source)};
+    mount.is_elsewhere = is_elsewhere(mount, options, mounts);
+    mounts.push_back(std::move(mount));
   }
   return mounts;
 }
 
-const Mount* mount_of(const std::vector<Mount>& mounts, const std::filesystem::path& path) {
+std::shared_ptr<const Mounts> current_mounts() {
+  struct Known {
+    /// Tells of changes for as long as it is open.
+    OpenFile table = OpenFile();
+    /// A new process may live among other mounts.
+    pid_t opened_by = 0;
+    std::shared_ptr<const Mounts> mounts = std::make_shared<Mounts>();
+  };
+  static Locked<Known> known;
+  const auto held = known.lock_anyway();
+  const bool is_first = held->table.number() < 0 || held->opened_by != ::getpid();
+  if (is_first) {
+    held->table = OpenFile(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC));
+    held->opened_by = ::getpid();
+  }
+  pollfd change{held->table.number(), POLLPRI, 0};
+  if (::poll(&change, 1, 0) != 0 || is_first || change.fd < 0) {
+    if (Result<Mounts> read = read_mounts(); read.ok())
+      held->mounts = std::make_shared<const Mounts>(std::move(read).value());
+  }
+  return held->mounts;
+}
+
+const Mount* mount_of(const Mounts& mounts, const std::filesystem::path& path) {
   const Mount* nearest = nullptr;
   for (const Mount& mount : mounts) {
     if (!files::lies_in(path.native(), mount.point.native())) continue;

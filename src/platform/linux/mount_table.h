@@ -1,10 +1,12 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "base/result.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
@@ -18,22 +20,23 @@ struct Mount {
   std::string kind;
   /// Such as "/dev/sdb1"; other file systems have texts of their own.
   std::string source;
+  /// Another computer or some program answers for it, or the system shows itself there: whoever looks may
+  /// wait for ever. Never what holds this person's home: where that is silent, nothing works in any case.
+  bool is_elsewhere = false;
 };
-
-/// False for other computers' folders and the system's views of itself.
-bool has_disk(const Mount& mount);
-
-/// Whether another computer or some program has to answer for it.
-bool may_fall_silent(const Mount& mount);
-
-/// Whether this person's home lies there: where that is silent, nothing works in any case.
-bool holds_home(const Mount& mount);
+using Mounts = std::vector<Mount>;
 
 /// All mounts in their order: of two at one place, the later one covers the other. Tests bring a `root` of
 /// their own.
-Result<std::vector<Mount>> read_mounts(const std::filesystem::path& root = "/");
+Result<Mounts> read_mounts(const std::filesystem::path& root = "/");
+
+/// The same as of this moment, for what is asked again and again: they are read anew only after a change. The
+/// last ones known while the system doesn't tell. From any thread.
+std::shared_ptr<const Mounts> current_mounts();
+
+MountPoints mount_points(const Mounts& mounts);
 
 /// The mount on which a path lies; nullptr when there is none.
-const Mount* mount_of(const std::vector<Mount>& mounts, const std::filesystem::path& path);
+const Mount* mount_of(const Mounts& mounts, const std::filesystem::path& path);
 
 }  // namespace platform

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <deque>
+#include <fcntl.h>
 #include <glib.h>
+#include <sys/stat.h>
 #include <sys/statvfs.h>
 
-#include "base/files.h"
-#include "base/locked.h"
-#include "platform/linux/folder_places.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
@@ -17,23 +17,6 @@ namespace {
 /// File systems of what is packed once and never written to.
 constexpr std::array<std::string_view, 6> kImages = {"squashfs", "iso9660", "udf",
                                                      "erofs",    "cramfs",  "romfs"};
-
-bool lies_in_any(const Mount& mount, const std::set<std::string>& folders) {
-  return std::ranges::any_of(folders,
-                             [&](const auto& in) { return files::lies_in(mount.point.native(), in); });
-}
-
-/// Those that can't be looked into.
-std::set<std::string> silent_among(const std::vector<std::string>& points) {
-  static Locked<FolderPlaces> places;
-  const auto held = places.lock_anyway();
-  for (const std::string& point : points) held->ask(point);
-  std::set<std::string> silent;
-  for (const std::string& point : points) {
-    if (!held->find(point)) silent.insert(point);
-  }
-  return silent;
-}
 
 /// Volumes of ZFS have names such as "tank/home" in place of a device, and their snapshots
 /// "tank/home@monday".
@@ -56,6 +39,14 @@ bool is_pulled_out(const Mount& mount, const std::filesystem::path& root) {
   std::error_code unreadable;
   return !mount.device.starts_with("0:") && std::filesystem::exists(devices, unreadable) &&
          !std::filesystem::exists(devices / mount.device, unreadable);
+}
+
+/// Empty when it can't be told.
+std::string mount_id(int folder, const char* path) {
+  struct statx found {};
+  constexpr int kAskNobody = AT_EMPTY_PATH | AT_STATX_DONT_SYNC;
+  const bool is_told = ::statx(folder, path, kAskNobody, STATX_MNT_ID, &found) == 0;
+  return is_told ? std::to_string(found.stx_mnt_id) : "";
 }
 
 std::optional<Space> space_of(const std::filesystem::path& mounted_at) {
@@ -81,69 +72,80 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
   return found;
 }
 
-Result<MountPoints> mount_points(const std::vector<std::string>& folders) {
-  const auto is_near = [&](const Mount& mount) {
-    const std::string& point = mount.point.native();
-    return std::ranges::any_of(folders, [&](const std::string& folder) {
-      return files::lies_in(point, folder) || files::lies_in(folder, point);
-    });
-  };
-  const std::vector<Mount> mounts = TRY(read_mounts());
-  std::vector<std::string> asked;
-  for (const Mount& mount : mounts) {
-    // Whoever enters "autofs" has something mounted: that is not for us to do every few seconds.
-    const bool is_asked = has_disk(mount) && may_fall_silent(mount) && mount.kind != "autofs";
-    if (is_asked && is_near(mount) && !holds_home(mount)) asked.push_back(mount.point);
-  }
-  const std::set<std::string> silent = silent_among(asked);
+Result<MountPoints> mount_points() { return mount_points(TRY(read_mounts())); }
+
+MountPoints mount_points(const Mounts& mounts) {
   MountPoints found;
   for (const Mount& mount : mounts) {
-    // Whatever is mounted below a silent one can't be reached either.
-    const bool is_silent = lies_in_any(mount, silent);
-    if (has_disk(mount)) (is_silent ? found.silent : found.with_disk).insert(mount.point);
-    if ((is_silent || !has_disk(mount)) && !holds_home(mount)) found.without_disk.insert(mount.point);
+    // Of two at one place, the later one covers the other.
+    found.here.erase(mount.point);
+    found.elsewhere.erase(mount.point);
+    (mount.is_elsewhere ? found.elsewhere : found.here).insert(mount.point);
   }
   return found;
 }
 
 bool is_distant(const std::filesystem::path& path) {
-  constexpr std::chrono::seconds kKnownFor{2};
-  struct Known {
-    /// Those in question, and what covers them or lies below.
-    std::vector<Mount> mounts;
-    std::chrono::steady_clock::time_point outdated;
-  };
-  static Locked<Known> known;
-  const auto held = known.lock_anyway();
-  if (std::chrono::steady_clock::now() >= held->outdated) {
-    held->mounts = read_mounts().value_or({});
-    std::set<std::string> distant;
-    for (const Mount& mount : held->mounts) {
-      if (may_fall_silent(mount) && !holds_home(mount)) distant.insert(mount.point);
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, path);
+  return mount != nullptr && mount->is_elsewhere;
+}
+
+bool is_distant(const OpenFile& file) {
+  const std::string id = mount_id(file.number(), "");
+  const auto mounts = current_mounts();
+  const auto mount = std::ranges::find(*mounts, id, &Mount::id);
+  // The root itself is not in the table of a program that was locked into a folder.
+  return mount == mounts->end() ? id.empty() || id != mount_id(AT_FDCWD, "/") : mount->is_elsewhere;
+}
+
+std::filesystem::path real_place(const std::filesystem::path& path) {
+  constexpr int kMostLinks = 40;
+  std::error_code unknown;
+  const std::filesystem::path whole = std::filesystem::absolute(path, unknown);
+  std::filesystem::path at = "/";
+  std::deque<std::filesystem::path> rest(whole.begin(), whole.end());
+  for (int links = 0; !rest.empty();) {
+    const std::filesystem::path name = std::move(rest.front());
+    rest.pop_front();
+    if (name == "..") at = at.parent_path();
+    if (name.empty() || name == "." || name == "..") continue;
+    const std::filesystem::path next = at / name;
+    std::error_code is_no_link;
+    std::filesystem::path target;
+    if (links < kMostLinks && !is_distant(next)) target = std::filesystem::read_symlink(next, is_no_link);
+    if (target.empty()) {
+      at = next;
+      continue;
     }
-    std::erase_if(held->mounts, [&](const Mount& mount) { return !lies_in_any(mount, distant); });
-    held->outdated = std::chrono::steady_clock::now() + kKnownFor;
+    ++links;
+    rest.insert(rest.begin(), target.begin(), target.end());
   }
-  const Mount* const mount = mount_of(held->mounts, path);
-  return mount != nullptr && may_fall_silent(*mount);
+  return at;
+}
+
+bool leads_elsewhere(const std::filesystem::path& path) { return !mount_elsewhere(path).empty(); }
+
+std::string mount_elsewhere(const std::filesystem::path& path) {
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, real_place(path));
+  return mount != nullptr && mount->is_elsewhere ? mount->point.native() : "";
 }
 
 std::vector<Drive> drives(const std::filesystem::path& root) {
-  const std::set<std::string> elsewhere = mount_points().value_or({}).without_disk;
   std::vector<Drive> found;
   std::set<std::string> seen;
   for (const Mount& mount : read_mounts(root).value_or({})) {
-    if (elsewhere.contains(mount.point) || !is_drive(mount) || !seen.insert(mount.device).second) continue;
+    if (mount.is_elsewhere || !is_drive(mount) || !seen.insert(mount.device).second) continue;
     if (const auto space = space_of(mount.point)) found.push_back({mount.point, *space});
   }
   return found;
 }
 
 std::optional<Space> drive_space(const std::filesystem::path& path) {
-  const std::vector<Mount> mounts = read_mounts().value_or({});
-  const Mount* mount = mount_of(mounts, path);
-  if (mount == nullptr || !has_disk(*mount)) return std::nullopt;
-  if (lies_in_any(*mount, mount_points({path}).value_or({}).silent)) return std::nullopt;
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, path);
+  if (mount == nullptr || mount->is_elsewhere) return std::nullopt;
   return space_of(mount->point);
 }
 

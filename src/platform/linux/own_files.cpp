@@ -12,7 +12,7 @@ namespace platform {
 OwnFiles count_own_files(const std::filesystem::path& folder, const std::function<bool()>& go_on) {
   const MountPoints mounted = mount_points().value_or({});
   const auto is_mounted = [&](const std::string& path) {
-    return mounted.with_disk.contains(path) || mounted.without_disk.contains(path);
+    return mounted.here.contains(path) || mounted.elsewhere.contains(path);
   };
   std::error_code missing;
   std::vector<std::filesystem::path> waiting = {std::filesystem::canonical(folder, missing)};

@@ -108,14 +108,16 @@ void take_launch(const OpenFile& listening, const SingleInstance::SecondLaunch& 
 Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesystem::path& folder,
                                                               const std::vector<std::string>& arguments) {
   TRY(files::create_private_folder(folder));
-  OpenFile lock =
-      TRY(files::opened(::open((folder / "instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)));
+  files_apart::File lock = TRY(files_apart::open([&] {
+    return files::opened(::open((folder / "instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+  }));
+  const auto take = [&] { return ::flock(lock->number(), LOCK_EX | LOCK_NB) == 0 ? 0 : errno; };
 
   // Between the other's lock and its socket, and while it ends, there is a moment with one and not the other.
   const auto deadline = std::chrono::steady_clock::now() + kLongestEnd;
-  while (::flock(lock.number(), LOCK_EX | LOCK_NB) != 0) {
+  while (const int failure = files_apart::answer_of(take)) {
     // Some network folders know no locks.
-    if (errno != EWOULDBLOCK) return error::io(errno);
+    if (failure != EWOULDBLOCK) return error::io(failure);
     if (hand_over(folder, arguments)) return std::unique_ptr<SingleInstance>();
     if (std::chrono::steady_clock::now() > deadline)
       return error::config("Quelvane is running but does not answer.");
@@ -123,7 +125,9 @@ Result<std::unique_ptr<SingleInstance>> SingleInstance::claim(const std::filesys
   }
 
   // For another_build_runs(). Should it fail, the worst is a line too many in a terminal.
-  if (::ftruncate(lock.number(), 0) == 0) files::write_all(lock, build_id()).ignore();
+  files_apart::run([&] {
+    if (::ftruncate(lock->number(), 0) == 0) files::write_all(*lock, build_id()).ignore();
+  });
 
   return std::unique_ptr<SingleInstance>(
       new SingleInstance(folder, std::move(lock), listening_socket(folder)));
@@ -133,8 +137,6 @@ bool SingleInstance::another_build_runs(const std::filesystem::path& folder) {
   constexpr uint64_t kLongest = 256;
   return files::read(folder / "instance.lock", kLongest).value_or("") != build_id();
 }
-
-void SingleInstance::give_back() { ::flock(lock_.number(), LOCK_UN); }
 
 Result<> SingleInstance::listen(Tasks& tasks, SecondLaunch second_launch) {
   return tasks.start("second-launch", [this, second_launch = std::move(second_launch)](std::stop_token stop) {

@@ -2,32 +2,14 @@
 
 #include <utility>
 
-#include "engine/distant_file.h"
-#include "platform/mounts.h"
-
 namespace monitors {
 
-namespace {
-
-using ScanResult = std::optional<engine::FileScanResult>;
-
-/// One that falls silent counts as kept closed, and is tried again later.
-ScanResult scan_distant(const std::string& path, const scans::Services& services,
-                        const std::stop_token& stop) {
-  const auto scan = [=](const std::stop_token& given_up) { return scan_changed(path, services, given_up); };
-  return engine::look_at_distant<ScanResult>(path, scan, stop)
-      .value_or(engine::FileScanResult{.kept_closed = true});
-}
-
-}  // namespace
-
-void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, PathQueue& queue,
-                       const std::stop_token& stop) {
+void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop) {
+  PathQueue& queue = changed.archives();
   while (!stop.stop_requested() && !queue.is_closed()) {
     const auto path = queue.next(stop, std::nullopt);
     if (!path) continue;
-    auto result = platform::is_distant(*path) ? scan_distant(*path, services, stop)
-                                              : scan_changed(*path, services, stop);
+    auto result = scan_changed(*path, services, stop);
     std::unique_lock lock(mutex_);
     scanned_.push_back({*path, std::move(result)});
     changed.files().wake();

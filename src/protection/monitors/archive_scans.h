@@ -12,9 +12,8 @@
 
 namespace monitors {
 
-/// Scans archives and distant files beside all others. What a scan gives waits here for the thread that
-/// settles it, and the next scan waits for that: however many there are, the person's next file comes right
-/// after one.
+/// Scans archives beside all other files. What a scan gives waits here for the thread that settles it, and
+/// the next scan waits for that: however many there are, the person's next file comes right after one.
 class ArchiveScans {
  public:
   struct Scanned {
@@ -22,9 +21,8 @@ class ArchiveScans {
     std::optional<engine::FileScanResult> result;
   };
 
-  /// The life of a thread, until the queue that it works off is closed or `stop` is requested.
-  void run(const scans::Services& services, ChangedFiles& changed, PathQueue& queue,
-           const std::stop_token& stop);
+  /// The life of a thread, until the archives' queue is closed or `stop` is requested.
+  void run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop);
   /// The results since the last call. Whoever takes files is woken when there are some.
   std::vector<Scanned> take();
   bool any();

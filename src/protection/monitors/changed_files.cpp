@@ -6,7 +6,6 @@
 #include "engine/archive.h"
 #include "engine/path_rules.h"
 #include "platform/accounts.h"
-#include "platform/mounts.h"
 
 namespace monitors {
 
@@ -34,8 +33,6 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
 /// A pipe is not even opened: that would let whoever waits at its other end go on. What is gone may have
 /// moved along with its folder, as the next event tells.
 void ChangedFiles::hear_of(const std::filesystem::path& file) {
-  // Even to ask whose it is may take for ever.
-  if (platform::is_distant(file)) return distant_.push(file, false);
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
   const bool may_be_file =
       facts.ok() ? facts->is_regular : files::is_gone(facts.error()) || files::may_pass(facts.error());
@@ -86,7 +83,6 @@ void ChangedFiles::end_watch() {
 }
 
 PathQueue& ChangedFiles::queue_of(const std::string& path) {
-  if (platform::is_distant(path)) return distant_;
   return engine::archive::is_zip(path) ? archives_ : files_;
 }
 

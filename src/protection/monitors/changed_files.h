@@ -30,8 +30,6 @@ class ChangedFiles {
   PathQueue& files() { return files_; }
   /// These take seconds each, so they keep nobody else waiting.
   PathQueue& archives() { return archives_; }
-  /// Another computer or some program has to answer for these, and may not: whoever takes one then waits.
-  PathQueue& distant() { return distant_; }
 
   /// Everything that happened before has been heard.
   void heard_until(const platform::ToldUntil& until);
@@ -43,13 +41,12 @@ class ChangedFiles {
   Renames take_renames() { return std::exchange(*renames_.lock_anyway(), {}); }
 
  private:
-  std::array<PathQueue*, 3> queues() { return {&files_, &archives_, &distant_}; }
+  std::array<PathQueue*, 2> queues() { return {&files_, &archives_}; }
   void hear_of(const std::filesystem::path& file);
   void end_watch();
 
   PathQueue files_;
   PathQueue archives_;
-  PathQueue distant_;
   Locked<Renames> renames_;
   Locked<std::optional<platform::ToldUntil>> heard_until_;
   Locked<std::optional<times::Time>> finish_at_;

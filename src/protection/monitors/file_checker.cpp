@@ -3,6 +3,7 @@
 #include "base/logging.h"
 #include "base/panic.h"
 #include "db/database.h"
+#include "platform/answering.h"
 #include "protection/monitors/file_findings.h"
 #include "quarantine/vault.h"
 
@@ -15,11 +16,10 @@ using types::Verdict;
 
 constexpr auto kBetweenSavedStats = 60s;
 
-}  // namespace
+using ScanResult = std::optional<engine::FileScanResult>;
 
-std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
-                                                   const scans::Services& services,
-                                                   const std::stop_token& stop) {
+ScanResult scan(const std::filesystem::path& path, const scans::Services& services,
+                const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   if (!facts.ok() && files::may_pass(facts.error())) return engine::FileScanResult{.kept_closed = true};
   if (!facts.ok() || !facts->is_regular || services.vault->take_restored(path)) return std::nullopt;
@@ -33,6 +33,16 @@ std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& 
     report_panic();  // one odd file must not end the protection from all others
     return std::nullopt;
   }
+}
+
+}  // namespace
+
+ScanResult scan_changed(const std::filesystem::path& path, const scans::Services& services,
+                        const std::stop_token& stop) {
+  if (!platform::is_distant(path)) return scan(path, services, stop);
+  const auto look = [=](const std::stop_token& given_up) { return scan(path, services, given_up); };
+  return platform::look_anywhere<ScanResult>(path, look, stop)
+      .value_or(engine::FileScanResult{.kept_closed = true});
 }
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {

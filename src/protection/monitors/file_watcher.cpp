@@ -26,48 +26,50 @@ Coverage FileWatcher::coverage(db::Database&) const {
                          asking)};
 }
 
-Result<> FileWatcher::start_scanning(scans::Services services, const ScannedUntil& scanned_until) {
-  changed_ = std::make_shared<ChangedFiles>();
-  const auto archives = std::make_shared<ArchiveScans>();
-  TRY(tasks_->start("archive-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, changed->archives(), stop);
-  }));
-  TRY(tasks_->start("distant-scan", [=, changed = changed_](const std::stop_token& stop) {
-    archives->run(services, *changed, changed->distant(), stop);
-  }));
-  return tasks_->start("realtime-scan", [=, changed = changed_, tasks = tasks_](const std::stop_token& stop) {
-    ScanLoop(services, changed, archives, scanned_until, *tasks).run(stop);
-  });
-}
-
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
                                        scans::Services services) {
   if (is_running()) return {};
   let_go();
-  ScannedUntil scanned_until(services.store);
-  const auto since = scanned_until.begin();
-  const Result<> scanning = start_scanning(std::move(services), scanned_until);
-  if (!scanning.ok()) {
-    scanned_until.ended(std::nullopt);
+  for (const auto reach : {platform::Reach::Here, platform::Reach::Elsewhere}) {
+    const Result<> started = start_side(reach, folders, services);
+    if (started.ok()) continue;
     let_go();
-    return error::config("Failed to start the real-time scanner: " + scanning.error().message);
+    return started;
   }
-  auto watch = events_->watch(
-      folders,
-      {.events = [changed = changed_](const auto& events) { changed->hear(events); },
-       .unwatched =
-           [](const platform::UnwatchedFolder& unwatched) {
-             logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
-           },
-       .told_until = [changed = changed_](const auto& until) { changed->heard_until(until); }},
-      since);
-  if (!watch.ok()) {
-    let_go();
-    return error::config("Failed to create file watcher: " + watch.error().message);
-  }
-  watch_ = std::move(watch).value();
   for (const std::filesystem::path& folder : folders) logging::info("Monitoring: {}", folder.native());
   logging::info("Real-time file watcher started");
+  return {};
+}
+
+Result<> FileWatcher::start_side(platform::Reach reach, const std::vector<std::filesystem::path>& folders,
+                                 const scans::Services& services) {
+  const auto changed = std::make_shared<ChangedFiles>();
+  sides_.push_back({changed, nullptr});
+  const ScannedUntil scanned_until(services.store, reach);
+  const bool is_here = reach == platform::Reach::Here;
+  const auto scan = [=, start = is_here ? tasks_->awaited() : tasks_->unawaited()]() -> Result<> {
+    const auto archives = std::make_shared<ArchiveScans>();
+    TRY(start("archive-scan", [=](const std::stop_token& stop) { archives->run(services, *changed, stop); }));
+    return start("realtime-scan", [=](const std::stop_token& stop) {
+      ScanLoop(services, changed, archives, scanned_until, start).run(stop);
+    });
+  };
+  if (is_here) TRY(error::or_tell("Failed to start the real-time scanner", scan()));
+  sides_.back().watch = TRY(
+      error::or_tell("Failed to create file watcher",
+                     events_->watch(folders,
+                                    {.begin =
+                                         [=] {
+                                           if (!is_here) scan().ignore();
+                                         },
+                                     .events = [=](const auto& events) { changed->hear(events); },
+                                     .unwatched =
+                                         [](const platform::UnwatchedFolder& unwatched) {
+                                           logging::warn("Failed to watch {}: {}", unwatched.folder.native(),
+                                                         unwatched.error.message);
+                                         },
+                                     .told_until = [=](const auto& until) { changed->heard_until(until); }},
+                                    scanned_until.since(), reach)));
   return {};
 }
 
@@ -79,20 +81,21 @@ void FileWatcher::stop() {
 
 void FileWatcher::finish() {
   if (!is_running()) return let_go();
-  changed_->finish(std::move(watch_));
-  finishing_ = changed_;
-  changed_.reset();
+  Side here = std::move(sides_.front());
+  sides_.erase(sides_.begin());
+  let_go();
+  here.changed->finish(std::move(here.watch));
+  finishing_ = here.changed;
   logging::info("Real-time file watcher works off what waits");
 }
 
 void FileWatcher::let_go() {
-  watch_.reset();
-  if (changed_ != nullptr) changed_->close();
-  changed_.reset();
+  for (Side& side : std::exchange(sides_, {})) {
+    side.watch.reset();
+    side.changed->close();
+  }
 }
 
-std::vector<platform::UnwatchedFolder> FileWatcher::unwatched() const {
-  return watch_ == nullptr ? std::vector<platform::UnwatchedFolder>() : watch_->unwatched();
-}
+std::vector<platform::UnwatchedFolder> FileWatcher::unwatched() const { return all_unwatched(sides_); }
 
 }  // namespace monitors

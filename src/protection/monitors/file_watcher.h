@@ -17,6 +17,10 @@ namespace monitors {
 /// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
 /// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
 /// behind a lock; nothing here waits for a scan or the cloud.
+///
+/// A folder may lie on another computer, which can keep whoever looks there waiting for ever. So there are
+/// two sides, each with a watch and threads of its own: what lies on this computer never waits for what
+/// doesn't.
 class FileWatcher : public Monitor {
  public:
   static constexpr std::string_view kModule = "realtime";
@@ -39,20 +43,25 @@ class FileWatcher : public Monitor {
   Result<> start_with_paths(const std::vector<std::filesystem::path>& folders, scans::Services services);
   /// The file in hand is still dealt with.
   void stop() override;
-  /// Every file that changed until now is still scanned, in the background.
+  /// Every file that changed on this computer until now is still scanned, in the background.
   void finish() override;
 
-  bool is_running() const override { return changed_ != nullptr && !changed_->files().is_closed(); }
+  bool is_running() const override { return !sides_.empty() && !sides_.front().changed->files().is_closed(); }
   std::vector<platform::UnwatchedFolder> unwatched() const override;
 
  private:
-  Result<> start_scanning(scans::Services services, const ScannedUntil& scanned_until);
+  struct Side {
+    std::shared_ptr<ChangedFiles> changed;
+    std::unique_ptr<platform::FileWatch> watch;
+  };
+  Result<> start_side(platform::Reach reach, const std::vector<std::filesystem::path>& folders,
+                      const scans::Services& services);
   void let_go();
 
   Tasks* tasks_;
   std::shared_ptr<platform::FileEvents> events_;
-  std::unique_ptr<platform::FileWatch> watch_;
-  std::shared_ptr<ChangedFiles> changed_;
+  /// This computer's first. None while stopped.
+  std::vector<Side> sides_;
   /// What finish() left to be scanned.
   std::weak_ptr<ChangedFiles> finishing_;
 };

@@ -11,7 +11,6 @@
 #include "db/threat_log.h"
 #include "engine/scan_file.h"
 #include "platform/accounts.h"
-#include "platform/answering.h"
 #include "platform/mounts.h"
 #include "platform/personal_folders.h"
 #include "protection/monitors/ransomware_activity.h"
@@ -51,8 +50,13 @@ struct RansomwareShield::Suspicions {
   void hear(const std::vector<platform::FileEvent>& events);
   /// False when nothing waits.
   bool look_into_next(Locked<Activity>& activity, const std::stop_token& stop);
-  /// The life of the shield's thread.
+  /// The life of a thread.
   void run(const std::stop_token& stop);
+  /// Nobody waits for the thread.
+  void end() {
+    is_over = true;
+    wake_up.raise();
+  }
 
   /// In a shared folder, other accounts may have as many files as they like: what happens to the person's own
   /// must not be lost among them.
@@ -61,6 +65,7 @@ struct RansomwareShield::Suspicions {
   /// For the events' thread. On most computers they never do.
   bool others_came = false;
   WakeUp wake_up;
+  std::atomic<bool> is_over = false;
   const std::shared_ptr<db::Database> store;
 };
 
@@ -71,19 +76,10 @@ std::filesystem::path without_last_slash(const std::filesystem::path& folder) {
   return folder.has_filename() ? folder : folder.parent_path();
 }
 
-/// As events name what lies in it.
-std::filesystem::path as_told(const std::filesystem::path& folder) {
-  if (!platform::answers(folder)) return folder;
-  std::error_code unreadable;
-  const std::filesystem::path real = std::filesystem::weakly_canonical(folder, unreadable);
-  return unreadable ? folder : real;
-}
-
 /// Whose file it is. Nothing when it is gone.
 std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
   using enum platform::FileEventKind;
   if (event.kind == Removed || event.kind == RenamedFrom) return std::nullopt;
-  if (platform::is_distant(event.path)) return false;  // nobody may answer
   const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
   if (!facts.ok()) return std::nullopt;
   return platform::is_another_accounts(facts->owner);
@@ -159,7 +155,7 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
 }
 
 void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
-  while (!stop.stop_requested()) {
+  while (!stop.stop_requested() && !is_over) {
     if (look_into_next(persons, stop) || look_into_next(others, stop)) continue;
     const bool any_waits =
         persons.lock_anyway()->tracker.any_waits() || others.lock_anyway()->tracker.any_waits();
@@ -169,7 +165,10 @@ void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
 
 RansomwareShield::RansomwareShield(Tasks& tasks, std::shared_ptr<platform::FileEvents> events,
                                    std::vector<std::filesystem::path> protected_dirs)
-    : events_(std::move(events)), protected_dirs_(std::move(protected_dirs)), thread_(tasks) {}
+    : events_(std::move(events)),
+      protected_dirs_(std::move(protected_dirs)),
+      thread_(tasks),
+      start_elsewhere_(tasks.unawaited()) {}
 
 std::vector<std::filesystem::path> RansomwareShield::get_default_protected_dirs() {
   using platform::PersonalFolder;
@@ -191,54 +190,60 @@ Coverage RansomwareShield::coverage(db::Database&) const {
 Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
   stop();
-  std::vector<std::filesystem::path> told;
-  std::ranges::transform(protected_dirs_, std::back_inserter(told), as_told);
-  suspicions_ = std::make_shared<Suspicions>(std::move(told), std::move(store));
-  const auto failed = [](const AppError& why) {
-    return error::config("Failed to create ransomware watcher: " + why.message);
-  };
-  const Result<> checking =
-      thread_.start("", [suspicions = suspicions_](const std::stop_token& stop) { suspicions->run(stop); });
-  if (!checking.ok()) return failed(checking.error());
-  auto watch =
-      events_->watch(protected_dirs_,
-                     {.events = [suspicions = suspicions_](const auto& events) { suspicions->hear(events); },
-                      .unwatched =
-                          [](const platform::UnwatchedFolder& unwatched) {
-                            logging::warn("Ransomware shield: failed to watch {}: {}",
-                                          unwatched.folder.native(), unwatched.error.message);
-                          }});
-  if (!watch.ok()) {
-    thread_.stop();
-    return failed(watch.error());
+  for (const auto reach : {platform::Reach::Here, platform::Reach::Elsewhere}) {
+    Result<> started = start_side(reach, store);
+    if (started.ok()) continue;
+    stop();
+    return error::or_tell("Failed to create ransomware watcher", std::move(started));
   }
-  watch_ = std::move(watch).value();
   for (const auto& folder : protected_dirs_)
     logging::info("Ransomware shield: protecting {}", folder.native());
   logging::info("Ransomware shield started");
   return {};
 }
 
+Result<> RansomwareShield::start_side(platform::Reach reach, const std::shared_ptr<db::Database>& store) {
+  std::vector<std::filesystem::path> places;  // as events name them
+  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
+  const auto suspicions = std::make_shared<Suspicions>(std::move(places), store);
+  const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
+  const bool is_here = reach == platform::Reach::Here;
+  if (is_here) TRY(thread_.start("", look));
+  auto watch = TRY(events_->watch(protected_dirs_,
+                                  {.begin =
+                                       [=, start = start_elsewhere_] {
+                                         if (!is_here) start("", look).ignore();
+                                       },
+                                   .events = [=](const auto& events) { suspicions->hear(events); },
+                                   .unwatched =
+                                       [](const platform::UnwatchedFolder& unwatched) {
+                                         logging::warn("Ransomware shield: failed to watch {}: {}",
+                                                       unwatched.folder.native(), unwatched.error.message);
+                                       }},
+                                  {}, reach));
+  sides_.push_back({suspicions, std::move(watch)});
+  return {};
+}
+
 void RansomwareShield::stop() {
-  if (watch_ == nullptr) return;
-  watch_.reset();
   thread_.stop();
+  if (sides_.empty()) return;
+  for (const Side& side : std::exchange(sides_, {})) side.suspicions->end();
   logging::info("Ransomware shield stopped");
 }
 
-std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const {
-  return watch_ == nullptr ? std::vector<platform::UnwatchedFolder>() : watch_->unwatched();
-}
+std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const { return all_unwatched(sides_); }
 
 Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder,
                                              const std::stop_token& stop) {
   const std::filesystem::path added = without_last_slash(folder);
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return {};
-  if (watch_ != nullptr) {
+  if (!sides_.empty())
     TRY(error::or_tell("Failed to watch " + added.native(), try_to_watch(*events_, added, stop)));
-    for (auto* activity : {&suspicions_->persons, &suspicions_->others})
-      activity->lock_anyway()->tracker.protect(as_told(added));
-    watch_->add(added);
+  for (const auto& [suspicions, watch] : sides_) {
+    for (auto* activity : {&suspicions->persons, &suspicions->others})
+      activity->lock_anyway()->tracker.protect(platform::real_place(added));
+    watch->add(added);
   }
   protected_dirs_.push_back(added);
   return {};
@@ -246,7 +251,8 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
 
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {
   const std::filesystem::path removed = without_last_slash(folder);
-  if (std::erase(protected_dirs_, removed) != 0 && watch_ != nullptr) watch_->remove(removed);
+  if (std::erase(protected_dirs_, removed) == 0) return;
+  for (const Side& side : sides_) side.watch->remove(removed);
 }
 
 }  // namespace monitors

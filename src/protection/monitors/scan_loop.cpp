@@ -6,7 +6,6 @@
 #include "base/panic.h"
 #include "engine/cache.h"
 #include "platform/accounts.h"
-#include "platform/mounts.h"
 
 namespace monitors {
 
@@ -26,7 +25,6 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 }
 
 bool may_be_others(const std::string& path) {
-  if (platform::is_distant(path)) return true;  // nobody may answer
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   return !facts.ok() || platform::is_another_accounts(facts->owner);
 }
@@ -34,12 +32,13 @@ bool may_be_others(const std::string& path) {
 }  // namespace
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-                   std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until, Tasks& tasks)
+                   std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until,
+                   Tasks::Start start_thread)
     : services_(std::move(services)),
       changed_(std::move(changed)),
       archives_(std::move(archives)),
       scanned_until_(std::move(scanned_until)),
-      tasks_(tasks) {}
+      start_thread_(std::move(start_thread)) {}
 
 void ScanLoop::run(const std::stop_token& stop) {
   struct Closing {
@@ -50,6 +49,7 @@ void ScanLoop::run(const std::stop_token& stop) {
       archives.take();  // nobody else comes for what they wait to hand over
     }
   } const closing{*changed_, *archives_};
+  scanned_until_.begin();
   while (!stop.stop_requested() && !changed_->files().is_closed() && !is_finished()) turn(stop);
   scanned_until_.ended(scanned_until());
   services_.cache->save(*services_.store);
@@ -121,12 +121,12 @@ void ScanLoop::ask_cloud(Moment now) {
   const auto next = cloud_.next_question(changed_->files().is_urgent(), now);
   if (!next || *next > now) return;
   const auto ask = [lookup = services_.cloud, digests = cloud_.ask(now), answer = cloud_answer_,
-                    changed = changed_, stop = tasks_.stopping()] {
+                    changed = changed_](const std::stop_token& stop) {
     auto given = lookup(digests, stop);
     *answer->lock_anyway() = std::move(given.detections);
     changed->files().wake();
   };
-  const Result<> started = tasks_.run(ask);
+  const Result<> started = start_thread_("cloud-lookup", ask);
   if (!started.ok()) *cloud_answer_->lock_anyway() = Result<engine::CloudDetections>(started.error());
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <string_view>
 
 #include "db/database.h"
 #include "platform/file_events.h"
@@ -13,20 +14,27 @@ namespace monitors {
 /// ends, however it does, is found by the next start. For one thread at a time.
 class ScannedUntil {
  public:
-  explicit ScannedUntil(std::shared_ptr<db::Database> store) : store_(std::move(store)) {}
+  /// Each reach has a note of its own.
+  explicit ScannedUntil(std::shared_ptr<db::Database> store, platform::Reach reach = platform::Reach::Here);
 
-  /// To be called once by each start: since when to look for changes. Nothing for the first start, and after
-  /// several in a row that broke off before they got through them: a file that ends the program must not end
-  /// it for ever.
-  std::optional<platform::ToldUntil> begin();
+  /// Since when to look for changes. Nothing for the first start, and after several in a row that broke off
+  /// before they got through them: a file that ends the program must not end it for ever.
+  const std::optional<platform::ToldUntil>& since() const { return since_; }
+  /// To be called once by each start, before the first file is scanned.
+  void begin();
   /// Writes at most once a minute.
   void reached(const platform::ToldUntil& until);
   /// To be called at an orderly end, without a moment while files wait.
   void ended(const std::optional<platform::ToldUntil>& until);
 
  private:
-  const std::shared_ptr<db::Database> store_;
-  /// What the store holds.
+  void write(const platform::ToldUntil& until, int starts = 0);
+
+  std::shared_ptr<db::Database> store_;
+  std::string_view setting_;
+  std::optional<platform::ToldUntil> since_;
+  /// How many starts have begun with what the store holds, and broke off.
+  int starts_ = 0;
   platform::ToldUntil written_;
   std::optional<Moment> written_at_;
 };

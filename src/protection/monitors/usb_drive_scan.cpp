@@ -43,7 +43,7 @@ class DriveScan {
   /// How the scan ended.
   std::string_view scan_files() {
     engine::FoundFiles files;
-    result_.skipped_folders = engine::walk(drive_, {.depth = 6}, files, [&] { return stop_; });
+    result_.skipped_folders = engine::walk(drive_, {.depth = 6}, files, [&] { return stop_; }).skipped;
     if (stop_.stop_requested()) {
       logging::info("USB Guard: switched off while listing the files of {}", drive_.native());
       return kStopped;

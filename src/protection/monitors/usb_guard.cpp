@@ -2,7 +2,6 @@
 
 #include "base/logging.h"
 #include "base/text.h"
-#include "platform/answering.h"
 #include "platform/mounts.h"
 #include "protection/monitors/usb_drive_scan.h"
 
@@ -40,7 +39,7 @@ class Watch {
     if (!current.ok()) return;
     std::erase_if(known_, [&](const std::filesystem::path& drive) { return !current->contains(drive); });
     for (const std::filesystem::path& drive : *current) {
-      if (known_.contains(drive) || !platform::answers(drive)) continue;
+      if (known_.contains(drive) || platform::is_distant(drive)) continue;
       greet(drive, stop);
       // One that was pulled out meanwhile is new when it comes back, however soon.
       if (is_mounted(drive)) known_.insert(drive);

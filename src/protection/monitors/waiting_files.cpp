@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/files.h"
-#include "platform/answering.h"
+#include "platform/mounts.h"
 
 namespace monitors {
 
@@ -95,10 +95,10 @@ void WaitingFiles::look_for_all() {
   constexpr int kRounds = 20;
   std::size_t found = 0;
   for (auto& [path, folder] : folders_) {
-    if (!platform::answers(path)) continue;
+    const bool may_be_silent = platform::is_distant(path);  // and whoever closes the queue must not wait
     const std::string names = std::exchange(folder.names, {});
     for (const std::string_view name : all_of(names)) {
-      std::string& place = is_gone(path + std::string(name)) ? folder.missed : folder.names;
+      std::string& place = !may_be_silent && is_gone(path + std::string(name)) ? folder.missed : folder.names;
       place.append(name) += '\0';
     }
     found += path.size() + folder.names.size();

@@ -149,13 +149,15 @@ void GtkDesktop::open_screen() {
   if (GdkMonitor* monitor = main_monitor()) scale_factor_ = gdk_monitor_get_scale_factor(monitor);
 }
 
+/// The window goes first, as the others may wait for the desktop's services.
 void GtkDesktop::close_screen() {
   dialogs::close_all();
-  notifications_.reset();
-  tray_.reset();
   bridge_.reset();
   window_.reset();
   page_.reset();
+  gdk_display_flush(gdk_display_get_default());
+  notifications_.reset();
+  tray_.reset();
 }
 
 /// A failure here leaves run(), as the program has not started.

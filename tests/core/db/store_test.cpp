@@ -122,16 +122,14 @@ TEST_F(Store, NoOtherProcessGetsAtItsFile) {
     return hidden::output_within({"sqlite3", {store, "SELECT value FROM settings WHERE key = 'theme'"}}, 60s)
         ->standard_output;
   };
-  const auto store = open();
+  auto store = open();
   store->set_setting("theme", "dark").value();
   EXPECT_EQ(others_read(), "");
   files::read(folder_.path() / "quelvane.db", 1 << 20)
       .value();  // as a scan does, which ends SQLite's own lock
   EXPECT_EQ(others_read(), "");
 
-  store->close();
-  EXPECT_FALSE(store->set_setting("theme", "light").ok());
-  EXPECT_FALSE(store->get_setting("theme").ok());
+  store.reset();
   EXPECT_EQ(others_read(), "dark\n");
 }
 

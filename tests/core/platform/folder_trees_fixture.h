@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <ctime>
 #include <fstream>
@@ -56,6 +57,13 @@ class FolderTreesTest : public testing::Test {
       trees_.look_on(std::chrono::seconds(1));
     }
     return trees_.take_events();
+  }
+
+  /// Also what only the mounts tell.
+  bool tells(const std::filesystem::path& file) {
+    trees_.follow_mounts();
+    const auto told = news();
+    return std::ranges::find(told, file, &platform::FileEvent::path) != told.end();
   }
 
   PrivateFolder folder_;

@@ -15,11 +15,6 @@ using platform::FolderTrees;
 
 TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
   const int failed = apart([&] {
-    const auto tells = [&](const std::filesystem::path& file) {
-      trees_.retry();
-      const auto told = news();
-      return std::ranges::find(told, file, &FileEvent::path) != told.end();
-    };
     for (const auto& folder : {top_ / "old", top_}) {
       if (::mount("none", folder.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
       write(folder / "mounted");
@@ -43,9 +38,7 @@ TEST_F(FolderTreesTest, FindsWhatIsMountedRightBeforeTheFirstLook) {
     clock_ahead = 3600;
     trees_.set_tops({{top_, {}}});
     news();
-    trees_.retry();
-    const auto told = news();
-    return std::ranges::find(told, top_ / "old/mounted", &FileEvent::path) != told.end() ? 0 : 3;
+    return tells(top_ / "old/mounted") ? 0 : 3;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
   EXPECT_EQ(failed, 0);
@@ -55,84 +48,40 @@ TEST_F(FolderTreesTest, TheNextWatchFindsWhatAMountHidUntilItEnded) {
   const int failed = apart([&] {
     if (::mount("none", (top_ / "old").c_str(), "tmpfs", 0, nullptr) != 0) return 2;
     clock_ahead = 3600;
-    trees_.retry();
+    trees_.follow_mounts();
     news();
     trees_.read_queue();  // only now is all of it told
     const platform::ToldUntil since = trees_.told_until();
     if (::umount((top_ / "old").c_str()) != 0) return 3;
     trees_ = FolderTrees::open({}).value();
     trees_.set_tops({{top_, since}});
-    const auto told = news();
-    return std::ranges::find(told, top_ / "old/file", &FileEvent::path) != told.end() ? 0 : 4;
+    return tells(top_ / "old/file") ? 0 : 4;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
   EXPECT_EQ(failed, 0);
 }
 
-TEST_F(FolderTreesTest, AnotherComputersFolderThatAnswersNoMoreHoldsNothingUp) {
+TEST_F(FolderTreesTest, NobodyAsksAnotherComputerWhereverItsFolderIsMounted) {
   const int failed = apart([&] {
     const auto remote = top_ / "remote", link = elsewhere_ / "link", later = elsewhere_ / "later";
     std::filesystem::create_directory(remote);
     std::filesystem::create_directory(later);
     std::filesystem::create_directory_symlink(remote, link);
-    const int silent = mount_silent_computer(remote);
+    const int silent = mount_silent_computer(remote, "fuse.davfs");
     if (silent < 0) return 2;
     ::alarm(20);
-    auto trees = FolderTrees::open({}).value();
-    const auto look = [&] {
-      trees.retry();
-      while (trees.is_looking()) trees.look_on(1s);
-    };
-    trees.set_tops({{top_, {}}, {remote, {}}, {link, {}}, {later, {}}});
-    look();
-    if (trees.unwatched().size() != 2) return 3;
+    trees_ = FolderTrees::open({}).value();
+    trees_.set_tops(
+        {{top_, platform::ToldUntil{times::now() - 1h, {}}}, {remote, {}}, {link, {}}, {later, {}}});
+    if (!tells(top_ / "old/file") || !trees_.has_top_elsewhere()) return 3;
+    // It covers a folder that is watched, and what has just happened there.
+    write(later / "covered");
     if (::mount(remote.c_str(), later.c_str(), nullptr, MS_BIND, nullptr) != 0) return 4;
-    look();
-    if (trees.unwatched().size() != 3) return 5;
     write(top_ / "file");
-    trees.read_queue();
-    if (trees.take_events().empty()) return 6;
-    // Once there is another folder in its place, that one is watched.
+    if (!tells(top_ / "file") || !trees_.unwatched().empty()) return 5;
     ::umount2(later.c_str(), MNT_DETACH);
     ::close(silent);
-    look();
-    write(later / "file");
-    trees.read_queue();
-    return trees.take_events().empty() ? 7 : 0;
-  });
-  if (failed == 2) GTEST_SKIP() << "no such mounts here";
-  EXPECT_EQ(failed, 0);
-}
-
-TEST_F(FolderTreesTest, OnlyASilentMountIsNotWatchedUntilItAnswers) {
-  const int failed = apart([&] {
-    const auto silent = top_ / "old", beside = top_ / "beside";
-    std::filesystem::create_directory(beside);
-    if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
-    ::alarm(20);
-    const auto tells = [&](const std::filesystem::path& file) {
-      const auto told = news();
-      return std::ranges::find(told, file, &FileEvent::path) != told.end();
-    };
-    // It falls silent while it is watched, or was so before.
-    for (const bool is_first : {false, true}) {
-      if (is_first) {
-        trees_ = FolderTrees::open({}).value();
-        trees_.set_tops({{top_, platform::ToldUntil{times::now() - 1h, {}}}});
-        news();
-      }
-      trees_.retry();
-      const auto unwatched = trees_.unwatched();
-      if (unwatched.size() != 1 || unwatched[0].folder != silent) return 3;
-      write(beside / "file");
-      if (!tells(beside / "file")) return 4;
-    }
-    if (::umount2(silent.c_str(), MNT_DETACH) != 0) return 5;
-    if (::mount("none", silent.c_str(), "tmpfs", 0, nullptr) != 0) return 6;
-    write(silent / "came");
-    trees_.retry();
-    if (!tells(silent / "came")) return 7;
-    return trees_.unwatched().empty() ? 0 : 8;
+    return tells(later / "covered") ? 0 : 6;
   });
   if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);

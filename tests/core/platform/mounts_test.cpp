@@ -46,7 +46,7 @@ TEST(SilentMounts, AreLeftOutUntilTheyAnswer) {
     ::alarm(20);
     const auto is_left_out = [&] {
       const platform::MountPoints mounted = platform::mount_points().value();
-      return mounted.without_disk.contains(silent) && !mounted.with_disk.contains(silent);
+      return mounted.elsewhere.contains(silent) && !mounted.here.contains(silent);
     };
     if (!is_left_out()) return 3;
     const std::ptrdiff_t before = threads();

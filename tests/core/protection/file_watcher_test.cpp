@@ -216,14 +216,16 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const times::Time moment = times::now() - 1h;
   const auto begin = [&] {
-    const auto since = monitors::ScannedUntil(store).begin();
-    return since ? std::optional(since->moment) : std::nullopt;
+    monitors::ScannedUntil noted(store);
+    noted.begin();
+    return noted.since() ? std::optional(noted.since()->moment) : std::nullopt;
   };
   EXPECT_EQ(begin(), std::nullopt);
   monitors::ScannedUntil noted(store);
   noted.reached({moment, {{"/a", 5}}});
   noted.reached({moment + 59s, {}});
-  EXPECT_EQ(monitors::ScannedUntil(store).begin()->folders.at("/a"), 5);
+  EXPECT_EQ(monitors::ScannedUntil(store).since()->folders.at("/a"), 5);
+  EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), std::nullopt);

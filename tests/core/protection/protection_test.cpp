@@ -68,7 +68,8 @@ class FullTable : public platform::FileEvents {
   };
   Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
                                                      platform::FileEventReceiver,
-                                                     std::optional<platform::ToldUntil>) override {
+                                                     std::optional<platform::ToldUntil>,
+                                                     platform::Reach) override {
     return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>());
   }
 };

@@ -15,7 +15,6 @@
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
-#include "quarantine/source_content.h"
 #include "quarantine_fixture.h"
 #include "silent_computer.h"
 
@@ -73,19 +72,6 @@ TEST_F(Quarantine, AFolderThatDoesNotAnswerKeepsNoOtherFileWaiting) {
   });
   if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);
-}
-
-/// Its computer may fall silent after it was asked.
-TEST(SourceContent, NobodyWaitsLongForADistantFile) {
-  int ends[2];
-  ASSERT_EQ(::pipe(ends), 0);
-  const OpenFile writing(ends[1]);
-  const quarantine::SourceContent content{OpenFile(ends[0]), true, std::chrono::milliseconds(50)};
-  std::array<char, 3> piece;
-  files::write_all(writing, "bad").value();
-  EXPECT_EQ(content.read(piece).value(), 3u);
-  EXPECT_EQ(std::string_view(piece.data(), 3), "bad");
-  EXPECT_EQ(content.read(piece).error().system_error, ETIMEDOUT);
 }
 
 TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {

@@ -3,7 +3,6 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <latch>
 
 #include "base/panic.h"
 #include "shell/windowless/windowless_desktop.h"
@@ -38,24 +37,6 @@ TEST(App, WhoeverWaitsForAPersonHearsNoWhenTheProgramEnds) {
   });
   EXPECT_EQ(code, 3);
   EXPECT_FALSE(late_answer);
-}
-
-TEST(App, AThreadThatHangsHoldsNobodyUpForLong) {
-  std::latch left(1);
-  const auto hang = [&](shell::App& app) {
-    return app.tasks().run([&] {
-      app.exit(3);
-      left.wait();
-    });
-  };
-  shell::App app({}, {}, {.set_up = hang}, std::make_unique<shell::WindowlessDesktop>());
-  int seen = 0;
-  const auto leave = [&](int code) {
-    seen = code;
-    left.count_down();
-  };
-  EXPECT_EQ(app.run(leave, std::chrono::milliseconds(10)), 3);
-  EXPECT_EQ(seen, 3);
 }
 
 TEST(App, AProgramThatAPersonQuitDoesNotComeBack) {
