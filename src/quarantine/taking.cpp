@@ -4,6 +4,7 @@
 #include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
+#include "platform/accounts.h"
 #include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
@@ -36,14 +37,21 @@ Result<std::pair<SourceFile, files::Facts>> hold(const std::filesystem::path& pa
 
 enum class WantedBy { Person, Quarantine };
 
-/// By itself, quarantine never takes more than half of the room that is left. A file that is mostly holes
-/// takes hardly any where it is, and its whole size in quarantine: so that many of them don't fill the disk
-/// together, what is in quarantine already counts with them.
+/// Whether the disk has hardly more room once it has left its place. One that is mostly holes took none
+/// there, one with several names is still there, and another account may have it on another disk, or share
+/// its blocks with copies.
+bool gives_no_room_back(const files::Facts& facts) {
+  return facts.on_disk.bytes < facts.size / 2 || facts.names > 1 ||
+         platform::is_another_accounts(facts.owner);
+}
+
+/// By itself, quarantine never takes more than half of the room that is left. So that many files which give
+/// none back don't fill the disk together, what is in quarantine already counts with them. Not with others:
+/// once it held more than is free, every harmful file would stay in its place.
 Result<> refuse_without_room(const files::Facts& facts, WantedBy whom, const QuarantineVault& vault) {
   const uint64_t room = vault.room();
   if (facts.size > room) return or_tell("Failed to write vault file", Result<>(error::io(ENOSPC)));
-  const bool is_mostly_holes = facts.on_disk.bytes < facts.size / 2;
-  const uint64_t taken = is_mostly_holes ? vault.size() : 0;
+  const uint64_t taken = gives_no_room_back(facts) ? vault.size() : 0;
   if (whom == WantedBy::Quarantine && taken + facts.size > (room + taken) / 2)
     return error::quarantine("It would take more than half of the room that is left on the disk.");
   return {};
