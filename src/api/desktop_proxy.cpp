@@ -36,18 +36,30 @@ std::string with_names_left_to_it(std::string proxy) {
   return proxy.starts_with(kScheme) ? "socks5h://" + proxy.substr(kScheme.size()) : proxy;
 }
 
+/// Nothing when the desktop doesn't tell in time.
+std::optional<std::string> ask_desktop(const std::string& site, steady_clock::time_point deadline,
+                                       std::stop_token stop) {
+  if (is_server_silent()) return std::nullopt;
+  auto question = Question::ask("proxy", [site](auto) { return platform::desktop_proxy(site); });
+  if (!question.ok()) return std::nullopt;
+  const auto end_of_patience = steady_clock::now() + kLongest;
+  if (auto proxy = question->wait_until(std::min(deadline, end_of_patience), std::move(stop))) return proxy;
+  if (steady_clock::now() >= end_of_patience) late_question().lock_anyway()->emplace(*std::move(question));
+  return std::nullopt;
+}
+
 }  // namespace
 
-std::string desktop_proxy(const std::string& url, steady_clock::time_point deadline, std::stop_token stop) {
-  if (is_server_silent()) return "";
-  auto question =
-      Question::ask("proxy", [site = site_of(url)](auto) { return platform::desktop_proxy(site); });
-  if (!question.ok()) return "";
-  const auto end_of_patience = steady_clock::now() + kLongest;
-  if (auto proxy = question->wait_until(std::min(deadline, end_of_patience), std::move(stop)))
-    return with_names_left_to_it(*std::move(proxy));
-  if (steady_clock::now() >= end_of_patience) late_question().lock_anyway()->emplace(*std::move(question));
-  return "";
+std::optional<std::string> desktop_proxy(const std::string& url, steady_clock::time_point deadline,
+                                         std::stop_token stop) {
+  if (way_to(url) == Way::ThisComputer) return "";
+  const std::string site = site_of(url);
+  std::optional<std::string> proxy = ask_desktop(site, deadline, std::move(stop));
+  if (!proxy || proxy->empty()) {
+    if (std::string other = platform::environment_proxy(site); !other.empty()) proxy = std::move(other);
+  }
+  if (proxy) proxy = with_names_left_to_it(*std::move(proxy));
+  return proxy;
 }
 
 }  // namespace api::http

@@ -137,7 +137,7 @@ List pinned_addresses(const std::string& url, const std::string& proxy) {
   return list;
 }
 
-void set_request(CURL* easy, const Request& request, Way way) {
+void set_request(CURL* easy, const Request& request) {
   curl_easy_setopt(easy, CURLOPT_URL, request.url.c_str());
   if (request.body) {
     curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body->size()));
@@ -156,8 +156,6 @@ void set_request(CURL* easy, const Request& request, Way way) {
     curl_easy_setopt(easy, CURLOPT_FORBID_REUSE, 1L);
     curl_easy_setopt(easy, CURLOPT_SSL_SESSIONID_CACHE, 0L);
   }
-  // Whatever proxy the environment names: what is meant for this computer stays on it.
-  if (way == Way::ThisComputer) curl_easy_setopt(easy, CURLOPT_PROXY, "");
 }
 
 void set_what_always_holds(CURL* easy) {
@@ -278,9 +276,9 @@ Outcome Client::send(const Request& request) const {
   const std::stop_callback end_with_client(stop_, end), end_alone(request.stop, end);
   const auto deadline = std::chrono::steady_clock::now() + request.longest;
   const MachineProxy* given = route_.proxy && way == Way::Secure ? &*route_.proxy : nullptr;
-  std::string proxy;
-  if (given != nullptr) proxy = given->server;
-  else if (way != Way::ThisComputer) proxy = desktop_proxy(request.url, deadline, either.get_token());
+  const std::string proxy = given != nullptr
+                                ? given->server
+                                : desktop_proxy(request.url, deadline, either.get_token()).value_or("");
 
   char reason[CURL_ERROR_SIZE] = "";
   const List headers = header_list(request);
@@ -289,9 +287,10 @@ Outcome Client::send(const Request& request) const {
   const std::unique_ptr<CURL, FreeEasy> easy(require(curl_easy_init()));
   Arriving arriving{.request = request, .easy = easy.get()};
   set_what_always_holds(easy.get());
-  set_request(easy.get(), request, way);
-  if (!proxy.empty()) curl_easy_setopt(easy.get(), CURLOPT_PROXY, proxy.c_str());
-  if (given != nullptr) curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, given->no_proxy().c_str());
+  set_request(easy.get(), request);
+  // Both are always set: the library would read the environment otherwise.
+  curl_easy_setopt(easy.get(), CURLOPT_PROXY, proxy.c_str());
+  curl_easy_setopt(easy.get(), CURLOPT_NOPROXY, given != nullptr ? given->no_proxy().c_str() : "");
   const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
   curl_easy_setopt(easy.get(), CURLOPT_TIMEOUT_MS,
                    std::max(1L, static_cast<long>(left.count())));  // 0: forever

@@ -1,6 +1,7 @@
 #include "base/files.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -142,6 +143,11 @@ Result<> flush_disk_of(const std::filesystem::path& folder) {
 
 bool is_gone(const AppError& failure) {
   return failure.system_error == ENOENT || failure.system_error == ENOTDIR;
+}
+
+bool may_pass(const AppError& failure) {
+  constexpr std::array kForNow = {EWOULDBLOCK, EMFILE, ENFILE, ENOMEM, EIO};
+  return std::ranges::find(kForNow, failure.system_error) != kForNow.end();
 }
 
 Result<> replace(const std::filesystem::path& path, std::string_view content) {

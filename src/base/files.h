@@ -71,6 +71,9 @@ bool exists(const std::filesystem::path& path);
 /// Whether a failure means that nothing stands at this path any more: its folder may be a file by now. A
 /// folder that denies access only hides its files.
 bool is_gone(const AppError& failure);
+/// Whether the same may succeed in a moment: another program keeps the file closed, too many are open, there
+/// is no memory, or the disk could not read.
+bool may_pass(const AppError& failure);
 
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.

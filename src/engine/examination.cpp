@@ -65,7 +65,7 @@ bool Examination::open() {
   result_.looked_at = times::now();
   Result<OpenFile> opened = files::open_regular(path_);
   if (!opened.ok() && opened.error().system_error == EACCES) opened = open_unreadable();
-  result_.kept_closed = !opened.ok() && opened.error().system_error == EWOULDBLOCK;
+  result_.kept_closed = !opened.ok() && files::may_pass(opened.error());
   if (!opened.ok()) return false;
   file_ = std::move(opened).value();
   const Result<files::Facts> facts = files::facts(file_);
@@ -90,9 +90,11 @@ bool Examination::finds_digests() {
 
 bool Examination::digest() {
   const bool may_keep = may_keep_digests();
-  result_.hashes = read_whole().optional();
-  result_.not_checked = !result_.hashes;
-  if (result_.not_checked) return false;
+  Result<hasher::FileHashes> digested = read_whole();
+  result_.not_checked = !digested.ok();
+  result_.kept_closed = !digested.ok() && files::may_pass(digested.error());
+  if (!digested.ok()) return false;
+  result_.hashes = std::move(digested).value();
   if (!is_unchanged()) is_whole_ = false;
   else if (may_keep) with_.cache->update(path_, facts_, hashes());
   return true;

@@ -125,7 +125,8 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
     return std::nullopt;
   };
   const auto wanted = [&](const std::string& file) {
-    return !rules.only_what_a_quick_scan_wants || ask(is_wanted, file).value_or(false);
+    if (!rules.only_what_a_quick_scan_wants) return true;
+    return name_decides(file) ? quick_scan_wants(file, "") : ask(is_wanted, file).value_or(false);
   };
   const auto type = ask(type_of, root.native());
   if (type == fs::file_type::regular && wanted(root.native())) {

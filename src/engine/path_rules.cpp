@@ -84,8 +84,10 @@ bool quick_scan_wants(std::string_view file_name, std::string_view first_bytes) 
                      [&](std::string_view beginning) { return first_bytes.starts_with(beginning); });
 }
 
+bool name_decides(std::string_view file_name) { return tells(extension_of(file_name)); }
+
 bool quick_scan_wants(const std::filesystem::path& file) {
-  if (tells(extension_of(file.native()))) return quick_scan_wants(file.native(), "");
+  if (name_decides(file.native())) return quick_scan_wants(file.native(), "");
   const Result<OpenFile> opened = files::open_regular(file);
   if (!opened.ok()) return !files::is_gone(opened.error());
   std::array<char, 4> first;

@@ -21,6 +21,8 @@ FolderRule folder_rule(std::string_view folder, std::string_view root);
 /// Whether a quick scan looks at a file of this name: by its extension, or without one by its first four
 /// bytes. A name inside an archive may hold folders.
 bool quick_scan_wants(std::string_view file_name, std::string_view first_bytes);
+/// Whether the name alone tells.
+bool name_decides(std::string_view file_name);
 /// The same for a file on the disk, which is read only when its name doesn't decide. True when it can't be:
 /// it may be a program all the same, and a scan has to tell that it was not checked.
 bool quick_scan_wants(const std::filesystem::path& file);

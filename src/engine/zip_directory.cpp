@@ -185,7 +185,7 @@ bool ZipDirectory::read_extra_fields(uint64_t at, uint64_t end, std::string_view
     constexpr uint64_t kBeforeName = 5;
     if (kind == kUnicodeName && at >= content + kBeforeName) {
       const std::string other = source_.text(content + kBeforeName, at - content - kBeforeName);
-      if (ending(other) != stated_ending) is_clear = false;
+      if (ending(other) != stated_ending || may_be_shortened(other)) is_clear = false;
     }
   }
   return is_clear;

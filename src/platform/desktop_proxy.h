@@ -8,5 +8,7 @@ namespace platform {
 /// empty for none. It may hold a name and a password, so it enters no log. Where a script on a server
 /// decides, this takes as long as that server likes, and nothing ends it.
 std::string desktop_proxy(const std::string& url);
+/// The same by the environment, as "https_proxy" and "no_proxy" there name it. Answers at once.
+std::string environment_proxy(const std::string& url);
 
 }  // namespace platform

@@ -22,8 +22,8 @@ struct FileRights {
 
 Result<FileRights> rights_of(const OpenFile& file);
 
-/// Whether this account may put another file in this one's place.
-bool may_replace(const std::filesystem::path& file);
+/// Whether this account may remove this file, or put another in its place. A failure tells why not.
+Result<> may_replace(const std::filesystem::path& file);
 
 /// What a file with these rights gets when it comes back as this new one, which belongs to the person. So
 /// only what was the person's before may be written by others: a file of their making could mislead programs

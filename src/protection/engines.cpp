@@ -24,6 +24,11 @@ ModuleState* find_module(state::ProtectionState& protection, std::string_view id
   return found == protection.modules.end() ? nullptr : &*found;
 }
 
+std::vector<ModuleState> modules_of(state::AppState& state) {
+  const auto protection = state.protection.lock();
+  return protection.ok() ? (*protection)->modules : std::vector<ModuleState>();
+}
+
 void tell_problem(state::AppState& state, std::string_view id, const std::string& problem) {
   const auto held = state.protection.lock();
   if (!held.ok()) return;
@@ -93,16 +98,31 @@ bool Engines::follow_service() const {
   return true;
 }
 
-void Engines::drive_all() const {
-  state::AppState& state = *services.state;
-  std::vector<ModuleState> modules;
-  if (const auto protection = state.protection.lock(); protection.ok()) modules = (*protection)->modules;
-  for (const ModuleState& module : modules) {
-    const Result<> driven = drive(module, module.enabled);
-    if (!driven.ok())
-      logging::warn("Module {} does not follow its switch: {}", module.id, driven.error().message);
-    tell_problem(state, module.id, driven.ok() ? "" : driven.error().message);
+void Engines::start_missing() const {
+  const std::lock_guard one_at_a_time(services.state->switching);
+  for (const ModuleState& module : modules_of(*services.state)) {
+    if (is_missing(module)) follow_switch(module);
   }
+}
+
+void Engines::drive_all() const {
+  for (const ModuleState& module : modules_of(*services.state)) follow_switch(module);
+}
+
+/// The log hears of a failure once, however often it comes.
+void Engines::follow_switch(const ModuleState& module) const {
+  const Result<> driven = drive(module, module.enabled);
+  const std::string problem = driven.ok() ? "" : driven.error().message;
+  if (!driven.ok() && problem != module.problem)
+    logging::warn("Module {} does not follow its switch: {}", module.id, problem);
+  tell_problem(*services.state, module.id, problem);
+}
+
+bool Engines::is_missing(const ModuleState& module) const {
+  const bool is_here = !module.runs_in_service || !services.state->driven_for_service;
+  if (!module.enabled || !module.is_available || !is_here) return false;
+  const auto is_running = [](auto& monitor) { return monitor.lock_anyway()->is_running(); };
+  return !with_monitor(module, is_running).value_or(true);
 }
 
 }  // namespace protection

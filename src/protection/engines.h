@@ -58,11 +58,16 @@ struct Engines {
   void follow_switches() const;
   /// The same, if somebody else carries the work than when it was last done. Gives whether it was.
   bool follow_service() const;
+  /// Starts what is switched on and doesn't run: what it lacked may be there by now. To be called every few
+  /// seconds.
+  void start_missing() const;
 
  private:
   /// Both need AppState::switching.
   Result<> drive(const state::Module& module, bool on) const;
   void drive_all() const;
+  void follow_switch(const state::ModuleState& module) const;
+  bool is_missing(const state::ModuleState& module) const;
 };
 
 }  // namespace protection

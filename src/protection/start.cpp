@@ -1,5 +1,6 @@
 #include "protection/start.h"
 
+#include "base/clock.h"
 #include "base/logging.h"
 #include "base/version.h"
 #include "db/database.h"
@@ -66,8 +67,11 @@ Result<> fingerprint_own_files(shell::App& app) {
 }
 
 Result<> start_protection(shell::App& app) {
-  TRY(Engines::from_app(app)).follow_switches();
-  return {};
+  const Engines engines = TRY(Engines::from_app(app));
+  engines.follow_switches();
+  return app.tasks().start("", [engines](const std::stop_token& stop) {
+    while (system_clock().wait(stop, std::chrono::seconds(10))) engines.start_missing();
+  });
 }
 
 }  // namespace protection

@@ -12,9 +12,9 @@ Result<std::vector<db::QuarantineItem>> items(db::Database& store, const Quarant
   for (const char* what : {"taking", "deleting"})
     for (const db::QuarantineItem& item : TRY(store.quarantine_items_under_way(what)))
       in_question.insert(item.id);
-  const std::string hangs = *in_hand_elsewhere.lock_anyway();
+  const auto hanging = std::set(*in_hand_elsewhere.lock_anyway());
   std::erase_if(items, [&](const auto& item) {
-    return item.id == hangs || (in_question.contains(item.id) && !vault.has_file(item.id));
+    return hanging.contains(item.id) || (in_question.contains(item.id) && !vault.has_file(item.id));
   });
   for (db::QuarantineItem& item : TRY(store.restored_quarantine_items())) {
     if (vault.has_file(item.id)) items.push_back(std::move(item));

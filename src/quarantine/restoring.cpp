@@ -17,7 +17,7 @@ constexpr std::string_view kWriting = "Failed to write restored file";
 /// Whether the vault has the file. Waits for whoever takes one in: until then it may have to stay in its
 /// place.
 Result<bool> is_taken(std::string_view id, const QuarantineVault& vault) {
-  if (*in_hand_elsewhere.lock_anyway() == id) return does_not_answer();
+  if (in_hand_elsewhere.lock_anyway()->contains(id)) return does_not_answer();
   const std::lock_guard nobody_takes(one_taking);
   return vault.holds(id);
 }

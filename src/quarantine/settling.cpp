@@ -42,13 +42,12 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 
-/// All from this computer, or all from elsewhere. Nobody must be taking any there.
-Result<> settle_takings(bool from_elsewhere, db::Database& store, QuarantineVault& vault) {
+/// All from one mount elsewhere or, where it has no name, from this computer. For whoever holds their lock.
+Result<> settle_takings(const std::string& mount, db::Database& store, QuarantineVault& vault) {
   TRY(note_taken(store, vault));
   Result<> all;
   for (const auto& item : TRY(store.quarantine_items_under_way("taking"))) {
-    if (platform::leads_elsewhere(item.original_path) == from_elsewhere)
-      note(settle_taking(item, store, vault), all);
+    if (platform::mount_elsewhere(item.original_path) == mount) note(settle_taking(item, store, vault), all);
   }
   return all;
 }
@@ -145,11 +144,13 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
   Result<> all;
   {
     const std::lock_guard nobody_takes(one_taking);
-    note(settle_takings(false, store, vault), all);
+    note(settle_takings("", store, vault), all);
   }
-  // Who takes something there may hang, and has it settled at the end.
-  if (const std::unique_lock nobody_takes(one_taking_elsewhere, std::try_to_lock); nobody_takes)
-    note(settle_takings(true, store, vault), all);
+  for (const std::string& mount : platform::mount_points().value_or({}).elsewhere) {
+    // Who takes something there may hang, and has the rest settled at the end.
+    const std::unique_lock nobody_takes(one_taking_from(mount), std::try_to_lock);
+    if (nobody_takes) note(settle_takings(mount, store, vault), all);
+  }
   const std::lock_guard nobody_decides(one_decision);
   for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
     note(go_on_deleting(item.id, store, vault), all);

@@ -4,6 +4,7 @@
 
 #include "base/logging.h"
 #include "db/quarantine_items.h"
+#include "platform/file_rights.h"
 #include "quarantine/places.h"
 #include "quarantine/vault_failure.h"
 
@@ -26,14 +27,20 @@ std::filesystem::path SourceFile::path_while_taken(std::string_view id) const {
   return folder.real_path().value_or(path.parent_path()) / db::name_while_taken(id, name);
 }
 
+AppError SourceFile::not_removed(const AppError& why) const {
+  return error::quarantine(
+      fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
+                  path.string(), why.message));
+}
+
+Result<> SourceFile::may_be_removed() const {
+  const Result<> may = platform::may_replace(place());
+  return may.ok() ? may : not_removed(may.error());
+}
+
 Result<> SourceFile::remove(std::string_view id, const files::Facts& as_read) const {
-  const auto failed = [&](const AppError& why) {
-    return error::quarantine(
-        fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
-                    path.string(), why.message));
-  };
   const Result<files::Facts> now = files::facts(place(), files::Links::Refuse);
-  if (!now.ok()) return failed(now.error());
+  if (!now.ok()) return not_removed(now.error());
   if (*now != as_read) return has_changed();
   // Another name changes what else is known of it.
   const auto is_as_read = [&](const files::Facts& found) {
@@ -50,7 +57,7 @@ Result<> SourceFile::remove(std::string_view id, const files::Facts& as_read) co
   if (!is_back.ok())
     logging::error("{} is called {} now: {}", logging::Path{path}, logging::Path{aside},
                    is_back.error().message);
-  return removal.ok() ? has_changed() : failed(removal.error());
+  return removal.ok() ? has_changed() : not_removed(removal.error());
 }
 
 Result<> SourceFile::finish_removal(std::string_view id, const QuarantinedFile& in_vault) const {

@@ -31,6 +31,9 @@ struct SourceFile {
   /// What the file watcher is told when the file loses its name for a moment.
   std::filesystem::path path_while_taken(std::string_view id) const;
 
+  /// Whether remove() can succeed. What has to stay is not worth sealing: another account may have it there
+  /// under any number of names.
+  Result<> may_be_removed() const;
   /// Removes the file if it still is the one that was read, as it was then; it must still be open, as its
   /// number may be another's otherwise. For a moment it is called name_while_taken(). Whatever else has its
   /// name stays; where even that was taken in this moment, it gets the first free_name().
@@ -40,6 +43,7 @@ struct SourceFile {
   Result<> finish_removal(std::string_view id, const QuarantinedFile& in_vault) const;
 
  private:
+  AppError not_removed(const AppError& why) const;
   Result<> give_name_back(const std::string& aside) const;
 };
 

@@ -4,6 +4,7 @@
 #include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "findings/reported_threats.h"
+#include "platform/accounts.h"
 #include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
@@ -36,14 +37,21 @@ Result<std::pair<SourceFile, files::Facts>> hold(const std::filesystem::path& pa
 
 enum class WantedBy { Person, Quarantine };
 
-/// By itself, quarantine never takes more than half of the room that is left. A file that is mostly holes
-/// takes hardly any where it is, and its whole size in quarantine: so that many of them don't fill the disk
-/// together, what is in quarantine already counts with them.
+/// Whether the disk has hardly more room once it has left its place. One that is mostly holes took none
+/// there, one with several names is still there, and another account may have it on another disk, or share
+/// its blocks with copies.
+bool gives_no_room_back(const files::Facts& facts) {
+  return facts.on_disk.bytes < facts.size / 2 || facts.names > 1 ||
+         platform::is_another_accounts(facts.owner);
+}
+
+/// By itself, quarantine never takes more than half of the room that is left. So that many files which give
+/// none back don't fill the disk together, what is in quarantine already counts with them. Not with others:
+/// once it held more than is free, every harmful file would stay in its place.
 Result<> refuse_without_room(const files::Facts& facts, WantedBy whom, const QuarantineVault& vault) {
   const uint64_t room = vault.room();
   if (facts.size > room) return or_tell("Failed to write vault file", Result<>(error::io(ENOSPC)));
-  const bool is_mostly_holes = facts.on_disk.bytes < facts.size / 2;
-  const uint64_t taken = is_mostly_holes ? vault.size() : 0;
+  const uint64_t taken = gives_no_room_back(facts) ? vault.size() : 0;
   if (whom == WantedBy::Quarantine && taken + facts.size > (room + taken) / 2)
     return error::quarantine("It would take more than half of the room that is left on the disk.");
   return {};
@@ -105,17 +113,18 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
 /// there unless it was leaving already: whoever hangs there still notes how that ends.
 Result<db::QuarantineItem> take(const types::Detection& found, std::string_view source, WantedBy whom,
                                 db::Database& store, QuarantineVault& vault, Undo undo) {
-  if (!platform::leads_elsewhere(found.file)) {
+  const std::string mount = platform::mount_elsewhere(found.file);
+  if (mount.empty()) {
     const std::lock_guard one_at_a_time(one_taking);
     return take_in(found, source, whom, store, vault, undo, {});
   }
   const auto work = [=, &store, &vault, source = std::string(source),
                      owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
                         const std::stop_token& given_up) {
-    const std::lock_guard one_at_a_time(one_taking_elsewhere);
-    *in_hand_elsewhere.lock_anyway() = found.threat.id;
+    const std::lock_guard one_at_a_time(one_taking_from(mount));
+    in_hand_elsewhere.lock_anyway()->insert(found.threat.id);
     auto taken = take_in(found, source, whom, store, vault, undo, given_up);
-    in_hand_elsewhere.lock_anyway()->clear();
+    in_hand_elsewhere.lock_anyway()->erase(found.threat.id);
     left_under_way.raise();  // nothing there could be settled meanwhile
     return taken;
   };
@@ -127,6 +136,11 @@ Result<db::QuarantineItem> take(const types::Detection& found, std::string_view 
 }
 
 }  // namespace
+
+std::mutex& one_taking_from(const std::string& mount) {
+  static Locked<std::map<std::string, std::mutex>> all;
+  return (*all.lock_anyway())[mount];
+}
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault) {

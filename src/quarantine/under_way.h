@@ -19,11 +19,11 @@ namespace quarantine {
 /// other way round.
 inline std::mutex one_taking;
 
-/// The same for a file for which another computer or some program has to answer. Who holds this may hang
-/// there for ever, so only those wait for it who want another such file.
-inline std::mutex one_taking_elsewhere;
-/// The id of that file.
-inline Locked<std::string> in_hand_elsewhere;
+/// The same for the files of one mount for which another computer or some program has to answer. Who holds
+/// this may hang there for ever, so only those wait for it who want another file from there.
+std::mutex& one_taking_from(const std::string& mount);
+/// The ids of such files while they are taken.
+inline Locked<std::set<std::string, std::less<>>> in_hand_elsewhere;
 
 /// When files left their places, by id, while the store refuses to note it.
 inline Locked<std::map<std::string, std::string>> taken_at;

@@ -94,7 +94,7 @@ Result<> put_in_place(const std::filesystem::path& program, const std::pair<uint
 
 Result<> can_be_replaced(const std::filesystem::path& program, const std::pair<uint64_t, uint64_t>& running) {
   if (TRY(files::facts(program)).identity != running) return another_is_there();
-  if (platform::may_replace(program)) return {};
+  if (platform::may_replace(program).ok()) return {};
   const std::filesystem::path folder = program.parent_path();
   const uint32_t owner = TRY(files::facts(folder)).owner;
   if (owner == platform::own_account()) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "api/desktop_proxy.h"
 #include "base/look_up.h"
 #include "base/open_port.h"
 #include "base/tasks.h"
@@ -9,6 +10,7 @@
 #include "base/unstoppable.h"
 #include "website_check/connectivity.h"
 #include "website_check/diagnosis.h"
+#include "website_check/handshake.h"
 #include "website_check/hosts_file.h"
 #include "website_check/service_view.h"
 #include "website_check/trust.h"
@@ -18,11 +20,14 @@ namespace website_check {
 namespace {
 
 struct Looks {
-  Handshake handshake;
+  std::variant<NotGiven, Chain> given;
   ServiceView service;
   Connectivity network;
   /// How far this computer's clock is ahead, by what each of them said.
   std::optional<std::chrono::seconds> ahead_of_service, ahead_of_network;
+  /// Browsers go through the proxy, so what this computer finds around it says nothing of the website.
+  bool may_have_proxy = true;
+  /// To which the name leads here. None with a proxy.
   std::vector<IpAddress> addresses;
 };
 
@@ -30,12 +35,11 @@ std::optional<std::string> host_for_service(const Site& site) {
   return site.is_public_website() ? std::optional(site.host) : std::nullopt;
 }
 
-/// A proxy also finds names that this computer's network doesn't know. Then only the service tells of one that
-/// nobody has.
+/// Where a proxy finds the names, only the service tells of one that nobody has.
 bool has_no_name(const Looks& looks) {
   const auto* outside = std::get_if<NotSeenOutside>(&looks.service.outside);
   const bool is_nobodys = outside != nullptr && *outside == NotSeenOutside::NoAddress;
-  return looks.addresses.empty() && (!looks.handshake.proxy_refused || is_nobodys);
+  return looks.may_have_proxy ? is_nobodys : looks.addresses.empty();
 }
 
 /// Whether connections are taken where a plain page is, after none was made to a secure one. Only one address
@@ -48,9 +52,7 @@ bool has_plain_page(const Site& site, const Looks& looks) {
   if (address->is_private()) return is_open(site.port == 443 ? 80 : site.port);  // a device, such as a router
   // A website that only takes too long for its answer has a secure page.
   const bool was_seen_outside = std::holds_alternative<ServiceCertificate>(looks.service.outside);
-  // Where a proxy leads to websites, the network often answers in their place to whoever goes around it.
-  const bool is_direct = !looks.handshake.proxy_refused;
-  return site.port == 443 && is_direct && !was_seen_outside && is_open(80) && !is_open(443);
+  return site.port == 443 && !was_seen_outside && is_open(80) && !is_open(443);
 }
 
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(times::now()); }
@@ -86,8 +88,16 @@ Looks look(const Site& site, const api::ApiClient& service, const std::stop_toke
                    look_up(site.host_without_brackets(), stop).value_or(std::vector<IpAddress>());
              })
       .ignore();
-  looks.handshake = shake_hands(http, site);
+  beside
+      .start("website-proxy",
+             [&](auto) {
+               const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+               looks.may_have_proxy = api::http::desktop_proxy(site.url(), deadline, stop) != "";
+             })
+      .ignore();
+  looks.given = shake_hands(http, site);
   beside.stop();  // waits for them
+  if (looks.may_have_proxy) looks.addresses.clear();
   return looks;
 }
 
@@ -116,7 +126,7 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
             .now = now(),
             .clock_offset = looks.ahead_of_service ? looks.ahead_of_service : looks.ahead_of_network};
 
-  if (const auto* chain = std::get_if<Chain>(&looks.handshake.given)) {
+  if (const auto* chain = std::get_if<Chain>(&looks.given)) {
     if (auto certificate = read_certificate(chain->own)) {
       seen.certificate = *std::move(certificate);
       seen.refused = ask_for_trust(makers, *chain, site, seen.now, stop);
@@ -124,17 +134,20 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
       seen.certificate = NotGiven::NotSecure;
     }
   } else {
-    NotGiven reason = std::get<NotGiven>(looks.handshake.given);
+    NotGiven reason = std::get<NotGiven>(looks.given);
     if (reason == NotGiven::NoAnswer && has_no_name(looks)) reason = NotGiven::NoName;
     if (reason == NotGiven::NoAnswer && has_plain_page(site, looks)) reason = NotGiven::NotSecure;
     seen.certificate = reason;
   }
 
   seen.addresses = std::move(looks.addresses);
-  seen.hosts_entry = find_in_hosts_file(site.host);
+  seen.may_have_proxy = looks.may_have_proxy;
+  if (!looks.may_have_proxy) seen.hosts_entry = find_in_hosts_file(site.host);
   seen.outside = std::move(looks.service.outside);
   seen.outside_addresses = std::move(looks.service.addresses);
-  seen.sign_in_page = looks.network.sign_in_page;
+  const bool waits_for_login = looks.network.proxy_wants_login && looks.may_have_proxy;
+  seen.sign_in_page =
+      looks.network.sign_in_page || (waits_for_login && std::holds_alternative<NotGiven>(looks.given));
   seen.online = looks.network.answered || looks.service.answered || looks.service.refused;
   seen.service_refused = looks.service.refused;
   seen.has_service = api::has_cloud_service();

@@ -38,6 +38,7 @@ Connectivity read_test_page(const Answer& answer) {
     case 307:
     case 308:
     case 511: return {.sign_in_page = true};
+    case 407: return {.proxy_wants_login = true, .answered = true};
     case 200: break;
     default: return {};
   }
@@ -74,7 +75,9 @@ Connectivity look_at_network(const api::http::Client& http, const api::ApiClient
   if (seen.sign_in_page && leads_nowhere(kTestPageHost, stop)) seen = {};
   if (seen.time || seen.sign_in_page) return seen;
   const Connectivity told = ask_service(http, service);
-  return {.time = told.time, .answered = seen.answered || told.answered};
+  seen.time = told.time;
+  seen.answered |= told.answered;
+  return seen;
 }
 
 std::string sign_in_address() { return test_address("/redirect"); }

@@ -68,12 +68,17 @@ std::optional<Finding> sign_in_page(const Evidence& evidence) {
 
 std::optional<Finding> offline(const Evidence& evidence) {
   if (evidence.has_answered || evidence.seen.online) return std::nullopt;
-  return Finding{
+  Finding finding{
       .cause = Cause::Offline,
       .title = "This computer does not reach the internet",
       .why = format("Neither {} nor anything else answered it just now.", evidence.site),
       .steps = {"Check the Wi-Fi or the cable, and whether another device on the same network gets through.",
                 "Then check the website again."}};
+  if (evidence.seen.may_have_proxy) {
+    finding.steps.push_back(
+        "If this computer's network settings name a proxy, it may be that which does not answer.");
+  }
+  return finding;
 }
 
 bool is_local_name(std::string_view host) {

@@ -1,6 +1,5 @@
 #include "website_check/handshake.h"
 
-#include <fmt/format.h>
 #include <openssl/err.h>
 #include <openssl/ssl.h>
 
@@ -78,12 +77,10 @@ void watch(const SSL* connection, int where, int result) {
 
 }  // namespace
 
-Handshake shake_hands(const api::http::Client& http, const Site& site) {
+std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const Site& site) {
   Recorder recorder{.site = site};
   const api::http::Outcome outcome =
-      http.send({.url = fmt::format("https://{}:{}/", site.host, site.port),
-                 .longest = kLongest,
-                 .judge_certificate = [&](SSL_CTX* settings) {
+      http.send({.url = site.url(), .longest = kLongest, .judge_certificate = [&](SSL_CTX* settings) {
                    SSL_CTX_set_ex_data(settings, recorder_index(), &recorder);
                    SSL_CTX_set_info_callback(settings, watch);
                    SSL_CTX_set_cert_verify_callback(settings, keep_and_refuse, &recorder);
@@ -91,12 +88,11 @@ Handshake shake_hands(const api::http::Client& http, const Site& site) {
                    // Browsers open websites that know no secure renegotiation.
                    SSL_CTX_set_options(settings, SSL_OP_LEGACY_SERVER_CONNECT);
                  }});
-  if (recorder.chain) return {*std::move(recorder.chain)};
-  if (recorder.has_misspoken) return {NotGiven::NotSecure};
+  if (recorder.chain) return *std::move(recorder.chain);
+  if (recorder.has_misspoken) return NotGiven::NotSecure;
   const auto* failure = std::get_if<api::http::Failure>(&outcome);
   const bool was_ended = failure != nullptr && failure->kind == api::http::Failure::Kind::Unreached;
-  if (recorder.has_begun) return {was_ended ? NotGiven::BrokenOff : NotGiven::NoAnswer};
-  return {NotGiven::NoAnswer, was_ended};
+  return recorder.has_begun && was_ended ? NotGiven::BrokenOff : NotGiven::NoAnswer;
 }
 
 }  // namespace website_check

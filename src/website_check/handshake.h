@@ -18,14 +18,8 @@ struct Chain {
   std::string maker_says;
 };
 
-struct Handshake {
-  std::variant<NotGiven, Chain> given = NotGiven::NoAnswer;
-  /// The computer's proxy answered, and led nowhere.
-  bool proxy_refused = false;
-};
-
 /// Begins a secure connection, keeps the certificates that come, and breaks it off: no request ever reaches
 /// the website. Goes through the computer's proxy.
-Handshake shake_hands(const api::http::Client& http, const Site& site);
+std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const Site& site);
 
 }  // namespace website_check

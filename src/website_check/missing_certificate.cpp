@@ -29,9 +29,15 @@ Finding missing_proxy(const std::string& site) {
 Finding no_name(const Evidence& evidence) {
   const std::string& site = evidence.site;
   if (evidence.is_outside(NotSeenOutside::NoAddress) || evidence.is_outside(NotSeenOutside::Private)) {
+    // A proxy may lead into a network with names of its own.
+    const bool may_be_inside = evidence.seen.may_have_proxy;
     return {.cause = Cause::NoSuchSite,
-            .title = format("There is no website at {}", site),
-            .why = "Nobody has put a website at that name, as far as this computer and our server can see.",
+            .title = format("There is no website at {}{}", site, may_be_inside ? " on the internet" : ""),
+            .why = may_be_inside
+                       ? "Nobody has put a website at that name, as far as our server can see. A company's "
+                         "own network may still have one there."
+                       : "Nobody has put a website at that name, as far as this computer and our server can "
+                         "see.",
             .steps = {"Check how it is written, letter by letter. Fake websites live one letter beside the "
                       "real ones, so look twice before you type a password."}};
   }
@@ -81,13 +87,20 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
                       "If you use a VPN, switch it off, or on, and look again."}};
   }
   if (reason == NotGiven::NotSecure) {
-    return {.cause = Cause::Website,
-            .title = format("{} has no secure page", site),
-            .why =
-                "It answers, and makes no secure (HTTPS) connection: what you type there could be read on "
-                "the way.",
-            .steps = {"Type no password there, and pay nothing.",
-                      "If you know the owner, tell them. A certificate costs nothing at Let's Encrypt."}};
+    Finding finding{
+        .cause = Cause::Website,
+        .title = format("{} has no secure page", site),
+        .why =
+            "It answers, and makes no secure (HTTPS) connection: what you type there could be read on "
+            "the way.",
+        .steps = {"Type no password there, and pay nothing.",
+                  "If you know the owner, tell them. A certificate costs nothing at Let's Encrypt."}};
+    if (evidence.is_outside(NotSeenOutside::NotAsked)) {
+      finding.steps.push_back(
+          "If the website has a secure page on another network, such as your phone's hotspot, it is this "
+          "network that answers in its place.");
+    }
+    return finding;
   }
   if (!evidence.is_outside(NotSeenOutside::NotAsked) && !evidence.is_outside(NotSeenOutside::Private)) {
     return {.cause = Cause::Down,

@@ -66,7 +66,9 @@ struct Seen {
   std::variant<NotGiven, Certificate> certificate = NotGiven::NoAnswer;
   /// Nothing when the certificate is trusted.
   std::optional<Refused> refused;
-  /// To which this computer finds the name to lead.
+  /// A proxy leads to the website, or nobody told whether one does.
+  bool may_have_proxy = false;
+  /// To which this computer finds the name to lead. What it finds without a proxy counts for nothing.
   std::vector<IpAddress> addresses;
   std::optional<IpAddress> hosts_entry;
 

@@ -198,6 +198,8 @@ std::string Site::host_without_brackets() const {
   return host.starts_with('[') ? host.substr(1, host.size() - 2) : host;
 }
 
+std::string Site::url() const { return fmt::format("https://{}:{}/", host, port); }
+
 bool Site::is_public_website() const {
   return port == 443 && host.find('.') != std::string::npos && !IpAddress::parse(host_without_brackets());
 }

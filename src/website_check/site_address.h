@@ -17,6 +17,8 @@ struct Site {
   /// What people read: the host, with the port when it isn't the usual one.
   std::string name() const;
   std::string host_without_brackets() const;
+  /// Of its secure page.
+  std::string url() const;
   /// A public website by its name, on the usual port. The cloud service is asked about no other.
   bool is_public_website() const;
 };

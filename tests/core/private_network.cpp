@@ -16,7 +16,9 @@
 
 namespace {
 
-constexpr int kMoment = 400;  // milliseconds; a busy computer gets its time
+/// In milliseconds: for what must not come, and for what must. The first packets on a new cable may be lost,
+/// and are sent again a second later.
+constexpr int kMoment = 400, kLongest = 20'000;
 
 void check(bool is_well, const char* what) {
   if (!is_well) throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));
@@ -53,9 +55,23 @@ struct Address {
   OpenFile socket(int type) const { return OpenFile(::socket(storage.ss_family, type | SOCK_CLOEXEC, 0)); }
 };
 
-bool is_ready(const OpenFile& socket, short event) {
+bool is_ready(const OpenFile& socket, short event, int longest) {
   pollfd events{socket.number(), event, 0};
-  return ::poll(&events, 1, kMoment) == 1;
+  return ::poll(&events, 1, longest) == 1;
+}
+
+/// Without a connection when nobody answers in time.
+std::optional<OpenFile> connect_within(int longest, const std::string& address, int port) {
+  const Address there(address, port);
+  OpenFile socket = there.socket(SOCK_STREAM | SOCK_NONBLOCK);
+  if (::connect(socket.number(), there.plain(), there.size) != 0 &&
+      (errno != EINPROGRESS || !is_ready(socket, POLLOUT, longest))) {
+    return std::nullopt;
+  }
+  int failure = 0;
+  socklen_t size = sizeof failure;
+  ::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &failure, &size);
+  return failure == 0 ? std::optional(std::move(socket)) : std::nullopt;
 }
 
 }  // namespace
@@ -128,22 +144,15 @@ OpenFile bind_udp(const std::string& address, int port) {
 }
 
 std::optional<OpenFile> connect(const std::string& address, int port) {
-  const Address there(address, port);
-  OpenFile socket = there.socket(SOCK_STREAM | SOCK_NONBLOCK);
-  if (::connect(socket.number(), there.plain(), there.size) != 0 &&
-      (errno != EINPROGRESS || !is_ready(socket, POLLOUT))) {
-    return std::nullopt;
-  }
-  int failure = 0;
-  socklen_t size = sizeof failure;
-  ::getsockopt(socket.number(), SOL_SOCKET, SO_ERROR, &failure, &size);
-  return failure == 0 ? std::optional(std::move(socket)) : std::nullopt;
+  return connect_within(kLongest, address, port);
 }
 
 bool connects(const std::string& address, int port) { return connect(address, port).has_value(); }
 
+bool is_cut_off(const std::string& address, int port) { return !connect_within(kMoment, address, port); }
+
 OpenFile accept(const OpenFile& listener) {
-  if (!is_ready(listener, POLLIN)) throw std::runtime_error("nobody called");
+  if (!is_ready(listener, POLLIN, kLongest)) throw std::runtime_error("nobody called");
   return OpenFile(::accept4(listener.number(), nullptr, nullptr, SOCK_CLOEXEC));
 }
 
@@ -158,7 +167,7 @@ void send(const OpenFile& socket, const std::string& text) {
 
 std::string receive(const OpenFile& socket) {
   char text[100];
-  if (!is_ready(socket, POLLIN)) return "";
+  if (!is_ready(socket, POLLIN, kMoment)) return "";
   const ssize_t count = ::recv(socket.number(), text, sizeof text, MSG_DONTWAIT);
   return std::string(text, count > 0 ? static_cast<std::size_t>(count) : 0);
 }

@@ -40,9 +40,11 @@ namespace sockets {
 
 OpenFile listen(const std::string& address, int port);
 OpenFile bind_udp(const std::string& address, int port);
-/// Without a connection when nobody answers within a moment.
+/// For somebody who must answer, and gets the time for it.
 std::optional<OpenFile> connect(const std::string& address, int port);
 bool connects(const std::string& address, int port);
+/// Whether nobody answers within a moment.
+bool is_cut_off(const std::string& address, int port);
 OpenFile accept(const OpenFile& listener);
 
 void send_to(const OpenFile& socket, const std::string& address, int port, const std::string& text);

@@ -42,7 +42,7 @@ def photo():
 
 
 def documents():
-    kinds = {"docx": office_file, "jpg": photo, "txt": lambda: b"Dear Anna,\n" * 500,
+    kinds = {"docx": office_file, "jpg": photo, "txt": lambda: b"Dear Anna,\n" * 5000,
              "py": lambda: b"import os\n" * 500}
     names = [f"{kind} {number}.{kind}" for number in range(10) for kind in kinds]
     for name in names:
@@ -123,6 +123,13 @@ def deleted_and_written_anew(names):
         write(name, content)
 
 
+def beginnings_of_a_few_texts(names):
+    for name in [name for name in names if name.endswith(".txt")][:4]:
+        with open(name, "r+b") as file:
+            file.write(random_bytes(4096))
+        os.rename(name, name + ".locked")
+
+
 def under_other_names_of_their_kind(names):
     for name in names:
         write(random_bytes(8).hex() + os.path.splitext(name)[1], encrypted(name))
@@ -131,7 +138,8 @@ def under_other_names_of_their_kind(names):
 
 attacks = [in_place, through_a_mapping, copied_and_deleted_one_by_one, copied_and_deleted_at_the_end,
            copied_into_a_folder_below, renamed_afterwards, renamed_first, replaced_by_temporary_files,
-           replaced_by_files_from_elsewhere, deleted_and_written_anew, under_other_names_of_their_kind]
+           replaced_by_files_from_elsewhere, deleted_and_written_anew, under_other_names_of_their_kind,
+           beginnings_of_a_few_texts]
 
 # Ordinary work. Much of it writes what looks encrypted.
 

@@ -22,5 +22,5 @@ export async function homeWithHangingFolder(t, place, moment, ...kind) {
   mount = spawn("python3", [fileURLToPath(new URL("hanging_folder.py", import.meta.url)), folder, moment, ...kind]);
   const ended = once(mount, "exit").then(() => false);
   if (!(await Promise.race([once(mount.stdout, "data"), ended]))) return null;
-  return { home, folder, silent: once(mount.stdout, "data") };
+  return { home, folder, silent: once(mount.stdout, "data"), answerAgain: () => mount.stdin.write("\n") };
 }

@@ -2,7 +2,7 @@
 # frees a thread that waits for it, before this ends.
 #   hanging_folder.py FOLDER MOMENT [KIND]     KIND of mount, such as fuse.gocryptfs
 # MOMENT: the request that is the first without an answer (see MOMENTS), "slow" for answers after 50 ms and 50,000 files
-# more, or "never".
+# more, or "never". After a line of input it answers again.
 import ctypes, errno, os, stat, struct, sys, threading, time
 
 LOOK_UP, FORGET, GET_FACTS, SET_FACTS, MAKE_FILE, MAKE_FOLDER, UNLINK, REMOVE_FOLDER, RENAME = 1, 2, 3, 4, 8, 9, 10, 11, 12
@@ -153,10 +153,9 @@ while True:
         continue
     if is_moment(question, node, text):
         print("silent", flush=True)
-        break
+        sys.stdin.readline()  # who closes the device frees everybody
+        last = ()
     if is_slow and question != BEGIN:
         threading.Timer(0.05, carry_out, (question, number, node, text)).start()
     else:
         carry_out(question, number, node, text)
-while True:
-    time.sleep(3600)  # who closes the device frees everybody

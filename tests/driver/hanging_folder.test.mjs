@@ -1,10 +1,12 @@
 // A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
 // nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
+import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
@@ -75,6 +77,30 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
   }
 });
 
+test("a file that was on its way into quarantine gets there once its folder answers again", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder, silent, answerAgain } = made;
+  const driver = await Driver.start(home, noCloud);
+  const lists = async () => [
+    (await driver.result("get_findings")).map(({ state }) => state),
+    (await driver.result("get_quarantine_items")).length,
+  ];
+
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  await silent;
+  await scanned(driver, 20);
+  assert.deepEqual(await lists(), [["needs_action"], 0]);
+  const [{ id }] = await driver.result("get_findings");
+  const refused = await driver.call("quarantine_reported_threat", { threatId: id });
+  assert.equal(refused.error, "Its folder does not answer.");
+
+  answerAgain();
+  await until("the lists tell", async () => isDeepStrictEqual(await lists(), [["quarantined"], 1]));
+  assert.ok(!existsSync(join(folder, "deeper/test.com")));
+});
+
 describe("a folder that a program answers for is protected", sideBySide, () => {
   for (const [place, kind] of [
     ["Downloads", "fuse.davfs"],
@@ -90,4 +116,16 @@ describe("a folder that a program answers for is protected", sideBySide, () => {
       await until("it is in quarantine", () => !existsSync(file), 10);
     });
   }
+
+  test("Pictures, from ransomware", async (t) => {
+    const made = await homeWithHangingFolder(t, "Pictures", "never", "fuse.davfs");
+    if (!made) return t.skip("no such mounts here");
+
+    const driver = await Driver.start(made.home, noCloud);
+    await until("an attack raises an alert", async () => {
+      for (const name of ["a", "b", "c"]) putFile(made.folder, `${name}${Date.now()}.locked`, randomBytes(2000));
+      await sleep(500);
+      return (await driver.result("get_threat_log")).some(({ path }) => path === made.folder);
+    });
+  });
 });

@@ -2,11 +2,13 @@
 import { execFile, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { until } from "../until.mjs";
 import { privateHome } from "./driver.mjs";
 
 const run = promisify(execFile);
+const busSettings = fileURLToPath(new URL("../../tools/private-bus.conf", import.meta.url));
 const service = ["--session", "--dest", "org.freedesktop.secrets", "--object-path", "/org/freedesktop/secrets"];
 
 export class PrivateKeyring {
@@ -15,6 +17,7 @@ export class PrivateKeyring {
   #home;
   #bus;
   #daemon;
+  #services = [];
 
   /** As on a fresh account: there is no keyring before it is unlocked for the first time. */
   static async start(test) {
@@ -22,9 +25,9 @@ export class PrivateKeyring {
     test.after(() => keyring.#end());
     keyring.#home = privateHome(test);
     keyring.session.XDG_RUNTIME_DIR = keyring.#home;
-    const address = `--address=${keyring.session.DBUS_SESSION_BUS_ADDRESS}`;
+    const where = ["--print-address", `--address=${keyring.session.DBUS_SESSION_BUS_ADDRESS}`];
     const stdio = ["ignore", "pipe", "ignore"];
-    keyring.#bus = spawn("dbus-daemon", ["--session", "--nofork", "--print-address", address], { stdio });
+    keyring.#bus = spawn("dbus-daemon", [`--config-file=${busSettings}`, "--nofork", ...where], { stdio });
     await once(keyring.#bus.stdout, "data");
     await keyring.#startDaemon([]);
     return keyring;
@@ -57,21 +60,28 @@ export class PrivateKeyring {
   }
 
   async #startDaemon(options) {
+    const command = ["gnome-keyring-daemon", "--foreground", "--components=secrets", ...options];
+    this.#daemon = await this.serve("org.freedesktop.secrets", command, "the keyring's password");
+  }
+
+  /** Starts the program behind one of the desktop's services: this bus starts none by itself. */
+  async serve(name, [program, ...options], input = "") {
     const env = { ...process.env, ...this.session, HOME: this.#home, XDG_DATA_HOME: this.#home };
-    const stdio = ["pipe", "ignore", "ignore"];
-    this.#daemon = spawn("gnome-keyring-daemon", ["--foreground", "--components=secrets", ...options], { env, stdio });
-    this.#daemon.stdin.end("the keyring's password");
-    // The bus may still name the daemon before this one, which has just ended.
+    const service = spawn(program, options, { env, stdio: ["pipe", "ignore", "ignore"] });
+    this.#services.push(service);
+    service.stdin.end(input);
+    // The bus may still name the one before, which has just ended.
     const bus = ["--session", "--dest", "org.freedesktop.DBus", "--object-path", "/org/freedesktop/DBus"];
-    const whose = ["--method", "org.freedesktop.DBus.GetConnectionUnixProcessID", "org.freedesktop.secrets"];
-    await until("the keyring is there", async () => {
+    const whose = ["--method", "org.freedesktop.DBus.GetConnectionUnixProcessID", name];
+    await until(`${name} is there`, async () => {
       const { stdout } = await run("gdbus", ["call", ...bus, ...whose], { env });
-      return stdout.includes(` ${this.#daemon.pid},`);
+      return stdout.includes(` ${service.pid},`);
     });
+    return service;
   }
 
   async #end() {
-    await kill(this.#daemon);
+    for (const service of this.#services) await kill(service);
     await kill(this.#bus);
   }
 }

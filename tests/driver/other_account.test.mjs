@@ -3,13 +3,17 @@
 //   SECONDS=300 SEED=7 node --test tests/driver/other_account.test.mjs
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
-import { chownSync, lstatSync, mkdirSync, readFileSync, readdirSync } from "node:fs";
+import {
+  chmodSync, chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, renameSync, statfsSync,
+} from "node:fs";
 import { join, relative } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { putFile } from "../files.mjs";
+import { eicar, putFile } from "../files.mjs";
+import { until } from "../until.mjs";
 import { Driver, needsRoot, privateHome } from "./driver.mjs";
+import { SmallDisk, needsDisk } from "./small_disk.mjs";
 
 const seconds = Number(process.env.SECONDS ?? 8);
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
@@ -91,4 +95,41 @@ test(`no other account can use the program against the person (SEED=${seed})`, n
   const isChanged = ({ uid, mode }) => uid === person && /^100.([2367].|.[2367])$/.test(mode);
   assert.deepEqual(left.filter(isChanged), [], "others can change what is the person's");
   assert.ok(quarantined > 0, "nothing was quarantined, so nothing was tried");
+});
+
+test("no other account keeps protection busy, or fills disk or memory", { skip: needsRoot.skip || needsDisk.skip }, async (t) => {
+  const disk = new SmallDisk("ext4");
+  chmodSync(disk.place, 0o755);
+  const home = privateHome(t, disk.folder);
+  t.after(() => disk.giveBack());
+  for (const name of ["", "Downloads", "elsewhere"]) {
+    mkdirSync(join(home, name), { recursive: true });
+    chownSync(join(home, name), person, person);
+  }
+  const driver = await Driver.start(home, { ACCOUNT: String(person) }, ":", here("as-plain-account"));
+  const room = () => statfsSync(home).bavail;
+  const memory = () => Number(readFileSync(`/proc/${driver.pid}/status`, "utf8").match(/VmHWM:\s+(\d+) kB/)[1]) / 1024;
+  const before = { room: room(), memory: memory() };
+
+  const env = { ...process.env, ACCOUNT: String(attacker), AMONG: String(driver.pid) };
+  const flood = spawn(here("as-plain-account"), ["/usr/bin/python3", here("flood.py"), "/tmp"], { env, stdio: "inherit", detached: true });
+  try {
+    const end = Date.now() + 15_000;
+    for (let number = 0; Date.now() < end; ++number) {
+      const made = putFile(home, "elsewhere/test.com", eicar);
+      const path = join(home, "Downloads", `${number}.com`);
+      chownSync(made, person, person);
+      renameSync(made, path);
+      await until("a harmful file is in quarantine at once", () => !existsSync(path), 5);
+      await sleep(200);
+    }
+  } finally {
+    process.kill(-flood.pid);
+  }
+  const { modules } = await driver.result("get_protection_status");
+  assert.deepEqual(modules.filter(({ status }) => status === "error"), []);
+  t.diagnostic(`room ${room() / before.room}, memory ${before.memory} to ${memory()} MB`);
+  assert.ok(room() > before.room / 3, "half of the room stays free, but for what the program notes");
+  assert.ok(memory() < before.memory + 200, `${memory()} MB`);
+  await driver.end();
 });

@@ -4,13 +4,14 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import {
-  cpSync, linkSync, mkdirSync, readdirSync, readFileSync, realpathSync, renameSync, symlinkSync, unlinkSync, writeFileSync,
+  cpSync, existsSync, linkSync, mkdirSync, readdirSync, readFileSync, realpathSync, renameSync, symlinkSync, unlinkSync, writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { eicar } from "../files.mjs";
+import { eicar, logOf } from "../files.mjs";
 import { randomNumbers } from "../random.mjs";
+import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
 
 const rounds = Number(process.env.ROUNDS ?? 3);
@@ -21,6 +22,12 @@ const any = (list) => list[random(list.length)];
 
 let names = 0;
 const newName = () => `${any(["a", "b", "new folder", "ü"])}${names++}`;
+
+/** Carries out a command with what only the program sees. */
+function among(driver, ...command) {
+  const enter = ["-t", driver.pid, "--user", "--mount", "--preserve-credentials"];
+  spawnSync("nsenter", [...enter, ...command], { stdio: "ignore" });
+}
 
 function write(path, content = eicar) {
   mkdirSync(dirname(path), { recursive: true });
@@ -101,8 +108,7 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
     mount: () => {
       const place = join(any(watched), newName());
       mkdirSync(place);
-      const enter = ["-t", driver.pid, "--user", "--mount", "--preserve-credentials"];
-      spawnSync("nsenter", [...enter, "mount", "--bind", prepared.pop(), place], { stdio: "ignore" });
+      among(driver, "mount", "--bind", prepared.pop(), place);
     },
     overflow: async () => {
       process.kill(driver.pid, "SIGSTOP");
@@ -139,5 +145,36 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
     driver = await Driver.start(home);
     await isClean();
   }
+  await driver.end();
+});
+
+// Without a system of its own, the program would share its limits with everybody.
+const isApart = spawnSync("unshare", ["--map-root-user", "--mount", "true"]).status === 0;
+
+test("what the system lacks for a moment costs no protection", { skip: !isApart && "needs namespaces" }, async (t) => {
+  const home = privateHome(t);
+  const allowWatchers = (most) => `echo ${most} > /proc/sys/user/max_inotify_instances`;
+  const driver = await Driver.start(home, {}, allowWatchers(0));
+  const modules = async () => {
+    const { modules } = await driver.result("get_protection_status");
+    return Object.fromEntries(modules.map(({ id, status }) => [id, status]));
+  };
+  assert.equal((await modules()).realtime, "error");
+  await driver.result("toggle_protection_module", { moduleId: "ransomware", enabled: false });
+  const first = write(join(home, "Downloads/first.com"));
+  await sleep(11_000);
+  among(driver, "bash", "-c", allowWatchers(100));
+  await until("protection has begun", () => !existsSync(first));
+  const { realtime, ransomware } = await modules();
+  assert.deepEqual({ realtime, ransomware }, { realtime: "active", ransomware: "inactive" });
+  assert.equal(logOf(home).match(/Module realtime does not follow its switch/g).length, 1, "it is told once");
+
+  const allowFiles = (most) => spawnSync("prlimit", ["--pid", driver.pid, `--nofile=${most}:`]);
+  allowFiles(0);
+  const second = write(join(home, "Downloads/second.com"));
+  await sleep(1000);
+  assert.ok(existsSync(second), "nobody could open it");
+  allowFiles(1024);
+  await until("it can be opened", () => !existsSync(second));
   await driver.end();
 });

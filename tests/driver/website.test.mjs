@@ -389,26 +389,44 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     });
   }
 
-  // A proxy finds names that this computer's network doesn't know.
-  const refusals = [
-    { cause: "on_the_way", outside: seen(good) },
-    { cause: "no_such_site", outside: { state: "no_address" } },
-    // Whoever goes around the proxy is answered by the network in the website's place.
-    { cause: "down", outside: { state: "no_answer" }, leadsTo: address },
+  const answers = (status) => (socket) => socket.once("data", () => socket.end(`HTTP/1.1 ${status}\r\n\r\n`));
+  const refuses = answers("403 Forbidden");
+  const wantsLogin = answers("407 Proxy Authentication Required");
+  const startInEnvironment = (no_proxy) => () =>
+    startDriver(privateHome(test), { http_proxy: "proxy.example:3128", https_proxy: "proxy.example:3128", no_proxy });
+  const printer = "192.168.7.1";
+  const inVain = [
+    { proxy: "refuses", cause: "on_the_way", serve: refuses, outside: seen(good) },
+    { proxy: "refuses", cause: "no_such_site", serve: refuses, outside: { state: "no_address" } },
+    { proxy: "refuses", cause: "down", serve: refuses, outside: { state: "no_answer" }, leadsTo: address },
+    { proxy: "is gone", cause: "down", trouble: "busy", leadsTo: address },
+    { proxy: "is gone", cause: "down", trouble: "busy", leadsTo: address, start: startInEnvironment() },
+    { proxy: "is gone", cause: "down", trouble: "busy", called: ", and alone knows the name" },
+    { proxy: "wants a login", cause: "sign_in", serve: wantsLogin, trouble: "down", start: startInEnvironment() },
+    {
+      proxy: "wants a login",
+      cause: "own_device",
+      called: ", and a printer is reached without it",
+      asked: printer,
+      serve: wantsLogin,
+      start: startInEnvironment("localhost,192.168.0.0/16"),
+    },
   ];
-  for (const { cause, outside, leadsTo } of refusals) {
-    test(`${cause}: the proxy leads to other websites, but not to this one`, async () => {
+  for (const { proxy, cause, called = "", asked = site, serve, outside, trouble, leadsTo, start } of inVain) {
+    test(`${cause}: the proxy ${proxy}${called}`, async () => {
       network.names = { "proxy.example": "203.0.113.31", [site]: leadsTo };
       cloud.websites = { [site]: outside };
-      const closeNetwork = await network.plain(address, (_, response) => response.end("Use the proxy"));
-      const refuse = (socket) => socket.once("data", () => socket.end("HTTP/1.1 403 Forbidden\r\n\r\n"));
-      const closeProxy = await network.socket("203.0.113.31", refuse, 3128);
-      const behind = startBehind("https")();
+      cloud.trouble = trouble;
+      // Whoever goes around the proxy is answered by the network in the website's place.
+      const closers = [await network.plain(address, (_, response) => response.end("Use the proxy"))];
+      closers.push(await network.plain(printer, (_, response) => response.end("printer")));
+      if (serve) closers.push(await network.socket("203.0.113.31", serve, 3128));
+      const behind = (start ?? startBehind("https"))();
       await behind.started();
-      const { ok: verdict } = await behind.call("check_website", { address: site });
+      const { ok: verdict } = await behind.call("check_website", { address: asked });
       await behind.end();
-      closeProxy();
-      closeNetwork();
+      for (const close of closers) close();
+      cloud.trouble = undefined;
       assert.equal(verdict.cause, cause, JSON.stringify(verdict, null, 2));
     });
   }
@@ -453,6 +471,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     network.names = { "proxy.example": "203.0.113.31", [testHost]: "203.0.113.80" };
     cloud.websites = { [site]: seen(good) };
     const keyring = await PrivateKeyring.start(test);
+    await keyring.serve("org.gtk.GLib.PACRunner", ["/usr/libexec/glib-pacrunner"]);
     const script = `function FindProxyForURL(url) {
       return url.indexOf("https:") == 0 ? "PROXY proxy.example:3128" : "DIRECT"; }`;
     const closers = [
@@ -479,6 +498,7 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     network.names = { [site]: address, [testHost]: "203.0.113.80" };
     cloud.websites = { [site]: seen(good) };
     const keyring = await PrivateKeyring.start(test);
+    await keyring.serve("org.gtk.GLib.PACRunner", ["/usr/libexec/glib-pacrunner"]);
     const asked = [];
     const closers = [
       await answersHere(good),

@@ -1,12 +1,13 @@
 // What reaches a person without being looked for, and where a click leads.
 import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
 import { CloudService, noCloud } from "../cloud/service.mjs";
 import { privateHome } from "../driver/driver.mjs";
-import { eicar } from "../files.mjs";
+import { eicar, putFile } from "../files.mjs";
 import { Window, installBrowser, until } from "./window.mjs";
 
 
@@ -19,7 +20,7 @@ test("a harmful file is told once, and a click on the notice opens its page", as
   desktop.stdout.on("data", (lines) => (seen += lines));
   const notices = () => seen.split("\n").filter((line) => line.startsWith('{"notification"')).map(JSON.parse);
   const window = await Window.open(t, home, noCloud);
-  await window.shows("This computer is protected");
+  await window.shows("Protection is on");
   await until("the tray has the icon", () => seen.includes("icon"));
 
   const body = async (number) => {
@@ -41,6 +42,31 @@ test("a harmful file is told once, and a click on the notice opens its page", as
   await until("the window is back", async () => (await visibility()) === "visible");
   await window.shows("cod‹U+202E›exe.doc");
   assert.equal(notices().length, 2);
+});
+
+test("an attack is told before the note that it leaves, until somebody says that all is well", async (t) => {
+  const home = privateHome(t);
+  const letter = (at, content) => putFile(home, `Documents/letter ${at}.txt`, content);
+  for (let at = 0; at < 25; at++) letter(at, "Dear Anna, ".repeat(500));
+  const window = await Window.open(t, home, noCloud);
+  await window.shows("Protection is on");
+  await window.splashIsGone();
+  const heading = (text) =>
+    until(`"${text}" leads`, async () => (await window.run(() => document.querySelector("h1").textContent)) === text);
+
+  const note = "All your files have been encrypted. To decrypt them, buy the decryption key: send 0.5 bitcoin.";
+  putFile(home, "Documents/READ ME.txt", note);
+  await heading("1 file waits for your decision");
+  for (let at = 0; at < 25; at++) letter(at, randomBytes(5000));
+  await heading("Something may be locking your files");
+  await window.shows("1 file waits for your decision");
+  await window.click("//a[.='Show the alert']");
+  await heading("Something may be locking your files");
+  await window.shows("If all is well, mark the alert reviewed.");
+  await window.click("//button[.='Mark reviewed']");
+  await heading("Quarantine");
+  await window.click("//a[.='Dashboard']");
+  await heading("1 file waits for your decision");
 });
 
 test("the privacy page follows who is signed in, and what the service says stays there", async (t) => {

@@ -16,7 +16,7 @@ test("a file is backed up, changed, restored, and the restore undone", async (t)
   writeFileSync(file, "first");
   const window = await Window.open(t, home, noCloud);
   const holds = (content) => until(`the file holds "${content}"`, () => readFileSync(file, "utf8") === content);
-  await window.shows("This computer is protected");
+  await window.shows("Protection is on");
   await window.splashIsGone();
   await window.click("//a[.='Protection']");
 

@@ -16,10 +16,10 @@ test("with text twice as large, a long name keeps its ending, is copied whole, a
   mkdirSync(dataFolder(home), { recursive: true });
   writeFileSync(join(dataFolder(home), "quarantine_vault"), "no folder: nothing can be moved into it");
   const window = await Window.open(t, home, { ...noCloud, GDK_DPI_SCALE: "2" });
-  await window.shows("This computer is protected");
+  await window.shows("Protection is on");
   await window.splashIsGone();
 
-  const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(4)}invoice.pdf.com`;
+  const name = `${"التقرير النهائي  👩‍👩‍👧‍👦 ".repeat(3)}${"final report ".repeat(5)}invoice.pdf.com`;
   writeFileSync(join(folder, name), eicar);
   await window.shows("1 file waits for your decision");
   const seen = await until("the name is shortened", () =>
@@ -36,8 +36,10 @@ test("with text twice as large, a long name keeps its ending, is copied whole, a
         copied: String(getSelection()),
         endingInSight: atEnding.every((element) => shown.contains(element)),
         sidebar: document.querySelector(".sidebar").className,
+        width: innerWidth,
       };
     }),
   );
-  assert.deepEqual(seen, { copied: name, endingInSight: true, sidebar: "sidebar collapsed" });
+  // The window grows with the text as far as the screen allows, which is 1400 wide.
+  assert.deepEqual(seen, { copied: name, endingInSight: true, sidebar: "sidebar collapsed", width: 700 });
 });

@@ -20,7 +20,7 @@ test("header, sidebar and pages agree on how the computer stands, from protected
   const shows = async (...texts) => {
     for (const text of texts) await window.shows(text);
   };
-  await shows("This computer is protected", "Protected\n");
+  await shows("Protection is on", "Protected\n");
   await window.splashIsGone();
 
   await window.click("//a[.='Protection']");
@@ -29,9 +29,9 @@ test("header, sidebar and pages agree on how the computer stands, from protected
   await window.click("//button[.='Turn off']");
   await shows("USB Guard is off.", "66/100", "1 protection module off");
   await window.click("//a[.='Dashboard']");
-  await shows("This computer is partly protected", "Partial\n");
+  await shows("Protection is partly on", "Partial\n");
   await window.click("//button[.='Turn on USB Guard']");
-  await shows("This computer is protected");
+  await shows("Protection is on");
 
   const file = join(home, "Downloads/stays.com");
   writeFileSync(file, eicar);
@@ -51,6 +51,6 @@ test("while the protection service answers, it carries the work", async (t) => {
   const service = await ProtectionService.start();
   t.after(() => service.close());
   const window = await Window.open(t, privateHome(t), service.environment);
-  await window.shows("This computer is protected");
+  await window.shows("Protection is on");
   assert.equal((await window.call("get_protection_status")).runs_in_app, false);
 });

@@ -12,9 +12,10 @@ type Whole<T, Text> = T extends string
     : T extends object
       ? { [Key in keyof Required<T>]: Whole<T[Key], Text> }
       : T;
+/** The name of an argument is one of its own, so that one which the core doesn't know stands out. */
 type Calls<All, Text> = {
   [Name in keyof All]: All[Name] extends (args: infer Args) => infer Answer
-    ? (args: Whole<Args, string>) => Whole<Answer, Text>
+    ? (args: Whole<Args, string>, name: keyof Args) => Whole<Answer, Text>
     : never;
 };
 

@@ -30,21 +30,21 @@ const counts = (some: object) => ({ ...PROTECTED.findings, ...some });
 const [on, off, failed] = [module("A", "active"), module("B", "inactive"), module("C", "error")];
 
 test.each([
-  [{ modules: [on] }, "This computer is protected", "Quick Scan"],
+  [{ modules: [on] }, "Protection is on", "Quick Scan"],
   [{ modules: [on], findings: null }, "Files may wait for your decision", "Try again"],
   [{ overall_status: "unknown" }, "Files may wait for your decision", "Try again"],
-  [{ overall_status: "partial", modules: [on, off] }, "This computer is partly protected", "Turn on B"],
+  [{ overall_status: "partial", modules: [on, off] }, "Protection is partly on", "Turn on B"],
   [
     { overall_status: "partial", modules: [on, failed] },
-    "This computer is partly protected",
+    "Protection is partly on",
     "Start C again",
   ],
   [
     { overall_status: "partial", modules: [on, failed], blocked_folders: ["Music"] },
-    "This computer is partly protected",
+    "Protection is partly on",
     "Open Protection",
   ],
-  [{ overall_status: "at-risk", modules: [on, off, failed] }, "This computer is at risk", "Open Protection"],
+  [{ overall_status: "at-risk", modules: [on, off, failed] }, "Most of the protection is not running", "Open Protection"],
   [{ overall_status: "disabled", modules: [off, failed] }, "Protection is not running", "Open Protection"],
   [
     { overall_status: "threats", unresolved_threats: 1, findings: counts({ needs_action: 1 }) },
@@ -52,9 +52,9 @@ test.each([
     "Quarantine it",
   ],
   [
-    { overall_status: "threats", findings: counts({ alerts_to_review: 2 }) },
+    { overall_status: "threats", unresolved_threats: 1, findings: counts({ needs_action: 1, alerts_to_review: 2 }) },
     "2 alerts to review",
-    "Open Detection history",
+    "Show the alerts",
   ],
   [{ overall_status: "attention", findings: counts({ to_check: 1 }) }, "A Full Scan is advised", "Full Scan"],
 ])("of %j it says: %s", async (status, said, next) => {
@@ -70,7 +70,7 @@ test("a status that cannot be read is not made up, and an old one is told to be 
 
   answers.get_protection_status = PROTECTED;
   await userEvent.click(screen.getAllByText("Try again")[0]!);
-  expect(title()).toBe("This computer is protected");
+  expect(title()).toBe("Protection is on");
 
   delete answers.get_protection_status;
   await act(protection.fetch);
@@ -119,7 +119,7 @@ test("the worst file stands first, and each stays in its place to say what becam
   await screen.findByText("Quarantined. It can be restored from Quarantine.");
   await within(records()[1]!).findByText("Found clean");
   expect(names()).toEqual(["bad.sh", "mild.sh"]);
-  expect(title()).toBe("This computer is protected");
+  expect(title()).toBe("Protection is on");
 
   core.answers.get_findings = [found("newer", "low")]; // of very many it tells the newest
   await act(() => foundFiles.fetch());

@@ -74,6 +74,16 @@ test("what is excluded can be told apart, and a folder that no longer is says wh
   expect(screen.getByText("File marked safe as it was on 07-Mar-2025, 2:29 pm")).toBeTruthy();
 });
 
+test.each(["/home/rosa/Tools", "/home/rosa"])("a folder that %s still excludes is not said to be free", async (other) => {
+  const folder = (id: string, path: string) => ({ id, kind: "folder", path, sha256: null, added_at: "" });
+  const { answers } = fakeCore({ list_exclusions: [folder("a", "/home/rosa/Tools"), folder("b", other)] });
+  await act(async () => void render(<Exclusions />));
+  answers.remove_exclusion = null;
+  answers.list_exclusions = [folder("b", other)];
+  await userEvent.click(screen.getAllByLabelText("Remove /home/rosa/Tools")[0]!);
+  expect(screen.getByRole("status").textContent).toBe(`Tools is still excluded, as ${other} is in this list.`);
+});
+
 test("a folder that was chosen in Settings is excluded only after a yes", async () => {
   const core = fakeCore({
     list_exclusions: [],

@@ -118,14 +118,16 @@ test("only the newest line about a file says how it stands", () => {
     line("/b", "reported", { still_there: true }),
     line("/c", "reported", { still_there: false }),
     line("/d", "alerted", { reviewed: true }),
+    line("/d", "alerted", { review: "alert" }),
   ]);
   expect(told.map(({ outcome, waits }) => (waits ? `${outcome}!` : outcome))).toEqual([
-    "Marked safe",
+    "Allowed",
     "Reported",
     "Waits in the console",
     "Waits for a decision!",
     "Gone",
     "Reviewed",
+    "Alert to review",
   ]);
 });
 

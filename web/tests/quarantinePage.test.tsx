@@ -1,17 +1,19 @@
-import { act, render, screen, within } from "@testing-library/react";
+import { act, cleanup, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import { goTo } from "../src/core/router";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
+import Dashboard from "../src/pages/dashboard/Dashboard";
 import QuarantinePage from "../src/pages/quarantine/QuarantinePage";
 import ThreatPage from "../src/pages/threat/ThreatPage";
 import { allDetections, recentDetections } from "../src/stores/detections";
+import { foundFiles } from "../src/stores/foundFiles";
 import { protection } from "../src/stores/protection";
 import { quarantine } from "../src/stores/quarantine";
 import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
 import { threat } from "./scans";
 
-const stores = [quarantine, recentDetections, allDetections] as const;
+const stores = [quarantine, recentDetections, allDetections, foundFiles, protection] as const;
 const fresh = stores.map((store) => store.get());
 beforeEach(() => stores.forEach((store, at) => store.set(fresh[at] as never)));
 
@@ -84,14 +86,59 @@ test("a quarantine that cannot be read is not shown as empty", async () => {
   expect(screen.getByText("Nothing is in quarantine")).toBeTruthy();
 });
 
+const alert = (id: string, path: string, more = {}) => ({
+  ...threat(id, { path, threat_type: "ransomware" }),
+  action: "alerted",
+  source: null,
+  review: "alert",
+  ...more,
+});
+
+test("an attack is told in the same words on every page, before all that is less grave", async () => {
+  const folders = ["2024/March", "2024", "", "2025"].map((name) => `/home/rosa/Documents/${name}`.replace(/\/$/, ""));
+  const answers = {
+    get_detection_history: [
+      alert("tool", "/home/rosa/ncat", { threat_type: "Suspicious Process" }),
+      ...folders.map((path, at) => alert(`alert-${at}`, path)),
+    ],
+    get_findings: [{ ...threat("note"), state: "needs_action", action: "reported" }],
+    get_protection_status: {
+      ...PROTECTED,
+      overall_status: "threats",
+      unresolved_threats: 1,
+      findings: { ...PROTECTED.findings, needs_action: 1, alerts_to_review: 5 },
+    },
+  };
+  const lead = () => [...document.querySelectorAll(".lead h1, .lead h1 + p")].map((text) => text.textContent!.trim());
+  const told = (folders: string) => [
+    "Something may be locking your files",
+    `Many files in ${folders} changed at once, as ransomware does. If they no longer open and that wasn't you, switch off this computer now: Quelvane can't stop it. Get help before you use it again. A backup brings the files back.`,
+  ];
+  await open(Dashboard, answers);
+  await act(() => protection.fetch());
+  expect(lead()).toEqual(told("Documents and 3 other folders"));
+  expect(screen.getByRole("heading", { name: "1 file waits for your decision" })).toBeTruthy();
+  expect(document.querySelector(".primary")!.textContent).toBe("Show the alerts");
+  cleanup();
+
+  await open(QuarantinePage, answers);
+  expect(lead()).toEqual(told("Documents and 3 other folders"));
+  expect(screen.getByText(/^If all is well, mark the alerts reviewed\. .* the same folders raise no other/)).toBeTruthy();
+  expect(screen.getByText(/^It was ncat\./)).toBeTruthy();
+  expect(document.querySelector(".primary")).toBeNull();
+  cleanup();
+
+  goTo("/threat/alert-2");
+  await open(ThreatPage, answers);
+  expect(lead()).toEqual(told("Documents"));
+});
+
 test("alerts are marked reviewed one after the other", async () => {
-  const alert = (id: string) => ({ ...threat(id), action: "alerted", source: null, review: "alert" });
   const { answers, callsOf } = await open(QuarantinePage, {
     get_quarantine_items: [],
-    get_detection_history: [alert("a"), alert("b")],
+    get_detection_history: [alert("a", "/tmp/a"), alert("b", "/tmp/b")],
     mark_detection_reviewed: null,
   });
-  expect(screen.getByRole("heading", { level: 1 }).textContent).toBe("2 alerts to review");
   answers.get_detection_history = [];
   await userEvent.click(screen.getByText("Mark all reviewed"));
   expect(callsOf("mark_detection_reviewed").map(({ args }) => args)).toEqual([{ id: "a" }, { id: "b" }]);
@@ -112,6 +159,12 @@ const reported = { ...threat("a"), action: "reported", source: "scan:quick", sti
 test.each([
   ["a file that waits", "/threat/a", [reported], ["Quarantine a.sh", "Not a threat: a.sh", "More for a.sh"]],
   [
+    "known malware that waits",
+    "/threat/a",
+    [{ ...reported, name: "Malware.Known.Signature" }],
+    ["Quarantine a.sh", "More for a.sh"],
+  ],
+  [
     "an older line of a file in quarantine",
     "/threat/old",
     [
@@ -130,24 +183,30 @@ test.each([
   expect(buttons.map((button) => button.ariaLabel)).toEqual(labels);
 });
 
-test("what was deleted is not said to be in quarantine, nor a file marked safe whose folder is excluded", async () => {
+test("the page of a file that waits says when somebody deletes it", async () => {
+  goTo("/threat/a");
+  const { answers } = await open(ThreatPage, { get_quarantine_items: [], get_detection_history: [reported] });
+  expect(screen.getByText("Quarantine")).toBeTruthy();
+  answers.get_detection_history = [{ ...reported, still_there: false }];
+  answers.get_protection_status = { ...PROTECTED, findings: { ...PROTECTED.findings, gone: 1 } };
+  await act(() => protection.fetch());
+  expect(screen.getByRole("status").textContent).toBe("Gone");
+  expect(screen.queryByText("Quarantine")).toBeNull();
+});
+
+test("what was deleted is not said to be in quarantine", async () => {
   const lines = [
     { ...threat("held"), action: "quarantined" },
     { ...threat("deleted"), action: "quarantined" },
-    { ...threat("safe"), action: "allowed" },
-    { ...threat("excluded", { path: "/home/rosa/tools/a/b.sh" }), action: "allowed" },
-    { ...threat("beside", { path: "/home/rosa/tools-2/b.sh" }), action: "allowed" },
   ];
-  const folder = { id: "1", kind: "folder", path: "/home/rosa/tools", sha256: null, added_at: "" };
   const restored = later<null>();
   const { answers } = await open(QuarantinePage, {
     get_detection_history: lines,
     get_quarantine_items: [item("held")],
-    list_exclusions: [folder],
     restore_quarantine_item: () => restored.promise,
   });
   const outcomes = () => screen.getAllByRole("link").map((line) => line.lastElementChild!.textContent);
-  const told = ["Quarantined", "Deleted", "Marked safe", "Its folder is excluded", "Marked safe"];
+  const told = ["Quarantined", "Deleted"];
   expect(outcomes()).toEqual(told);
 
   // On its way back it is in no list.

@@ -381,6 +381,19 @@ test("quarantining all files tells how many are done, and why one stays", async 
   expect(quarantineAll.get().error).toBeNull();
 });
 
+test.each([
+  ["be read", [], "It could not be checked again, so it still waits."],
+  ["be moved", done.threats, "It is still flagged. What belongs to the system stays in its place."],
+])("quarantining a file that can't %s says why", async (_name, threats, why) => {
+  coreWithCheck(1, { ...done, threats, reviewable_ids: [] }, still);
+  void quarantineAll.start();
+  await ticks(2);
+  expect(quarantineAll.get()).toMatchObject({
+    working: false,
+    error: `1 file could not be quarantined: ${why}`,
+  });
+});
+
 test("a check that something else ordered is only seen by who wants to scan meanwhile", async () => {
   const running = progress({ scan_type: "recheck" });
   core({ get_scan_progress: running, start_scan: () => Promise.reject("A scan is already running.") });

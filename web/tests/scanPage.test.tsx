@@ -3,12 +3,12 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cloudService } from "../src/core/cloudService";
 import ScanPage from "../src/pages/scan/ScanPage";
-import { tellResult } from "../src/pages/scan/sentences";
+import { tellResult, type StandingResult } from "../src/pages/scan/sentences";
 import { confirmation } from "../src/stores/confirmation";
 import { foundFiles } from "../src/stores/foundFiles";
 import { protection } from "../src/stores/protection";
-import { scan, type ScanResult } from "../src/stores/scan";
-import type { Finding } from "../src/stores/scanFindings";
+import { scan } from "../src/stores/scan";
+import type { StandingFinding } from "../src/stores/scanFindings";
 import { scanHistory } from "../src/stores/scanHistory";
 import { scanSchedule } from "../src/stores/scanSchedule";
 import { fakeCore, PROTECTED, settle } from "./fakeCore";
@@ -71,12 +71,8 @@ test("while only the threat database is missing, the page says how many files ar
 });
 
 test("each finding has the decisions that are possible, and says why one failed", async () => {
-  const threats = [
-    threat("note", { severity: "medium" }),
-    threat("known", { verdict: "malicious" }),
-    threat("held", { verdict: "malicious" }),
-    threat("system"),
-  ];
+  const malware = { verdict: "malicious", name: "Malware.Known.Signature" };
+  const threats = [threat("note", { severity: "medium" }), threat("known", malware), threat("held", malware)];
   const findings = { threats, quarantined_ids: ["held"], reviewable_ids: ["note", "known"] };
   const { answers } = await open({ get_scan_progress: progress(findings) });
   answers.get_scan_progress = progress({ ...findings, status: "completed" });
@@ -91,8 +87,8 @@ test("each finding has the decisions that are possible, and says why one failed"
   expect(heading()).toBe("2 files wait for your decision");
   expect(buttons("note")).toEqual(["Quarantine", "Not a threat", "More for note.sh"]);
   expect(buttons("known")).toEqual(["Quarantine", "More for known.sh"]);
-  expect([buttons("held"), buttons("system")]).toEqual([[], []]);
-  expect(within(record("system")).getByText("Left in place")).toBeTruthy();
+  expect(buttons("held")).toEqual([]);
+  expect(within(record("held")).getByText("Quarantined")).toBeTruthy();
 
   await userEvent.click(within(record("note")).getByText("Quarantine"));
   expect(within(record("note")).getByRole("alert").textContent).toBe(
@@ -104,7 +100,7 @@ test("each finding has the decisions that are possible, and says why one failed"
   const order = () => screen.getAllByRole("listitem").map((item) => item.querySelector(".name")!.textContent);
   const before = order();
   await userEvent.click(within(record("note")).getByText("Quarantine"));
-  expect(document.activeElement!.textContent).toBe("Quarantined");
+  expect(document.activeElement!.textContent).toBe("Quarantined. It can be restored from Quarantine.");
   expect(order()).toEqual(before);
   expect(heading()).toBe("1 file waits for your decision");
 });
@@ -123,7 +119,8 @@ test("the menu of a finding works by keyboard", async () => {
   await userEvent.keyboard("{Enter}{ArrowDown}{ArrowUp}{Enter}");
   expect(confirmation.get().question!.title).toBe("Exclude Downloads?");
   await act(async () => confirmation.answer(true));
-  expect(screen.getByText("Marked safe")).toBeTruthy();
+  expect(await screen.findByText(/^Its folder is excluded from scans\./)).toBeTruthy();
+  expect(screen.getByRole("link", { name: "See Exclusions" }).getAttribute("href")).toBe("/settings#exclusions");
 });
 
 test("the page tells the last scan of each kind, and when a full scan is due", async () => {
@@ -208,17 +205,25 @@ test("what waits is told as everywhere in the window, whatever the last scan had
   expect(document.querySelector(".primary")!.textContent).toBe("Show it");
 });
 
+test("a second check that can't start says why, also while files wait", async () => {
+  await open({ get_protection_status: { ...PROTECTED, unresolved_threats: 1 } });
+  await act(() => Promise.all([protection.fetch(), scan.start("recheck")]));
+  expect(heading()).toBe("1 file waits for your decision");
+  expect(screen.getByText("recheck_findings is not there")).toBeTruthy();
+});
+
 test("a file that came back from quarantine is no longer said to be there", async () => {
-  const found = { threats: [threat("a", { verdict: "malicious" })], quarantined_ids: ["a"] };
+  const found = { threats: [threat("a"), threat("b")], quarantined_ids: ["a", "b"] };
   const { answers } = await open({ get_scan_progress: progress(found), get_findings: [] });
   answers.get_scan_progress = progress({ ...found, status: "completed" });
   await tick();
-  expect(heading()).toBe("1 threat was moved to quarantine");
-  expect(screen.getByText("Quarantined")).toBeTruthy();
+  expect(heading()).toBe("2 threats were moved to quarantine");
+  expect(screen.getAllByText("Quarantined")).toHaveLength(2);
 
   answers.get_findings = [{ ...threat("a"), state: "restored", action: "restored" }];
   await act(() => foundFiles.fetch());
   expect(screen.getByText("Restored")).toBeTruthy();
+  expect(heading()).toBe("Nothing waits for your decision");
 });
 
 test("what became of a file is not told of another whose name is shown alike", async () => {
@@ -235,21 +240,21 @@ test("what became of a file is not told of another whose name is shown alike", a
     .map((name) => name.closest<HTMLElement>("[role=listitem]")!);
   const mayDecide = (record: HTMLElement) =>
     within(record).queryByRole("button", { name: /^Quarantine/ }) !== null;
-  expect(records.map(mayDecide)).toEqual([false, true]);
+  expect(records.map(mayDecide)).toEqual([true, false]); // what is in quarantine stands last
 });
 
-const finding = (action: Finding["action"]) => ({ action, reviewable: action === "pending" }) as Finding;
+const finding = (state: StandingFinding["state"]) => ({ state }) as StandingFinding;
 const stopped = "The Quick Scan had checked 38 files in 6s when it was stopped.";
 const others = "Another scan or Real-Time Protection found";
 
-test.each<[string, number, Partial<ScanResult>, string]>([
+test.each<[string, number, Partial<StandingResult>, string]>([
   ["cancelled", 0, {}, stopped],
   ["cancelled", 1, {}, `${stopped} ${others} the file that waits.`],
-  ["completed", 1, { findings: [finding("pending")] }, "and found 1 threat."],
+  ["completed", 1, { findings: [finding("needs_action")] }, "and found 1 threat."],
   [
     "completed",
     2,
-    { findings: [finding("pending"), finding("quarantined")] },
+    { findings: [finding("needs_action"), finding("quarantined")] },
     `${others} the other file that waits.`,
   ],
   [
@@ -261,6 +266,6 @@ test.each<[string, number, Partial<ScanResult>, string]>([
 ])("a %s scan beside %i files that wait tells why they do", (status, waiting, more, said) => {
   const result = { scanType: "quick", completedAt: new Date().toISOString(), filesScanned: 38, duration: 6 };
   const counts = { findings: [], cloudUnchecked: 0, notChecked: 0 };
-  const { text } = tellResult({ ...result, ...counts, ...more } as ScanResult, status === "cancelled", waiting);
+  const { text } = tellResult({ ...result, ...counts, ...more } as StandingResult, status === "cancelled", waiting);
   expect(text.slice(-said.length)).toBe(said);
 });

@@ -96,4 +96,26 @@ std::string desktop_proxy(const std::string& url) {
   return is_same ? with_login : proxy;
 }
 
+std::string environment_proxy(const std::string& url) {
+  const auto first_set = [](std::initializer_list<const char*> names) -> std::string {
+    for (const char* name : names) {
+      if (const char* value = g_getenv(name); value != nullptr && *value != '\0') return value;
+    }
+    return "";
+  };
+  // A web server's visitors can set "HTTP_PROXY" for what it starts, so it counts nowhere.
+  std::string proxy = url.starts_with("https://")
+                          ? first_set({"https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY"})
+                          : first_set({"http_proxy", "all_proxy", "ALL_PROXY"});
+  const std::string without = first_set({"no_proxy", "NO_PROXY"});
+  if (proxy.empty() || without == "*") return "";
+  if (proxy.find("://") == std::string::npos) proxy.insert(0, "http://");
+  g_auto(GStrv) exceptions = g_strsplit_set(without.c_str(), ", ", -1);
+  // It only tells the exceptions: it would write out a proxy that it can't read, with its password.
+  g_autoptr(GProxyResolver) resolver = g_simple_proxy_resolver_new("http://proxy", exceptions);
+  g_auto(GStrv) proxies = g_proxy_resolver_lookup(resolver, url.c_str(), nullptr, nullptr);
+  const bool is_exception = proxies == nullptr || g_strcmp0(proxies[0], "direct://") == 0;
+  return is_exception ? "" : proxy;
+}
+
 }  // namespace platform

@@ -38,8 +38,6 @@ struct Shared {
   /// When somebody first asked for other folders than the thread knows.
   std::optional<times::Time> folders_changed;
   bool has_thread = false;
-  /// Why it has none though it needs one.
-  std::optional<AppError> failure = {};
 };
 
 class InotifyEvents : public FileEvents, public std::enable_shared_from_this<InotifyEvents> {
@@ -122,29 +120,25 @@ Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::f
 Result<> InotifyEvents::start() {
   const auto shared = shared_.lock_anyway();
   if (shared->has_thread) return {};
-  const auto try_to_start = [&]() -> Result<> {
-    wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
-    auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_, reach_)));
-    last_turn_ = std::chrono::steady_clock::now();
-    return start_thread_("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
-      mine->run(*trees, stop);
-    });
-  };
-  Result<> started = try_to_start();
-  shared->has_thread = started.ok();
-  shared->failure = started.ok() ? std::nullopt : std::optional(started.error());
-  return started;
+  wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
+  auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_, reach_)));
+  last_turn_ = std::chrono::steady_clock::now();
+  TRY(start_thread_("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
+    mine->run(*trees, stop);
+  }));
+  shared->has_thread = true;
+  return {};
 }
 
 std::vector<UnwatchedFolder> InotifyEvents::unwatched(const Subscription& subscription) {
   const auto shared = shared_.lock_anyway();
-  std::optional<AppError> why = shared->failure;
-  if (shared->has_thread && std::chrono::steady_clock::now() - last_turn_.load() >= kLongestTurn)
-    why = {error::Kind::Io, "the folder does not answer"};
-  if (!why) return subscription.unwatched;
+  const bool hangs = std::chrono::steady_clock::now() - last_turn_.load() >= kLongestTurn;
+  if (shared->has_thread && !hangs) return subscription.unwatched;
+  const AppError why{error::Kind::Io,
+                     shared->has_thread ? "the folder does not answer" : "the system has no watcher left"};
   std::vector<UnwatchedFolder> all;
   for (const std::string& folder : subscription.folders) {
-    if (reaches(reach_, real_place(folder))) all.push_back({folder, *why});
+    if (reaches(reach_, real_place(folder))) all.push_back({folder, why});
   }
   return all;
 }

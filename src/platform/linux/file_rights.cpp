@@ -72,15 +72,16 @@ Result<FileRights> rights_of(const OpenFile& file) {
                     .attributes = attributes_of(path_of(file))};  // only a path can ask every handle for them
 }
 
-bool may_replace(const std::filesystem::path& file) {
+Result<> may_replace(const std::filesystem::path& file) {
   const std::filesystem::path folder = file.parent_path();
-  if (::faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) != 0) return false;
+  if (::faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) != 0) return error::io(errno);
   struct stat there {};
   struct stat old {};
-  if (::stat(folder.c_str(), &there) != 0 || ::lstat(file.c_str(), &old) != 0) return false;
+  if (::stat(folder.c_str(), &there) != 0 || ::lstat(file.c_str(), &old) != 0) return error::io(errno);
   // Where everybody may write, people still replace only what is theirs.
   const uid_t own = ::geteuid();
-  return (there.st_mode & S_ISVTX) == 0 || own == 0 || own == there.st_uid || own == old.st_uid;
+  const bool is_free = (there.st_mode & S_ISVTX) == 0;
+  return is_free || own == 0 || own == there.st_uid || own == old.st_uid ? Result<>() : error::io(EPERM);
 }
 
 FileRights rights_of_restored(const FileRights& before, const OpenFile& target) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <fcntl.h>
 #include <fstream>
@@ -219,8 +220,10 @@ void FolderTrees::tell_found(const std::string& path, FileEventKind kind) {
 }
 
 void FolderTrees::failed(const Look& look, int system_error) {
-  // It is gone or no folder any more; or it is somebody else's, whose files we could not read either.
-  if (system_error == ENOENT || system_error == ENOTDIR || system_error == ELOOP) return;
+  // It is gone or no folder any more, or nobody can open it: links lead in a circle, or too many folders lie
+  // in each other. Or it is somebody else's, whose files we could not read either.
+  constexpr std::array kNothingToWatch = {ENOENT, ENOTDIR, ELOOP, ENAMETOOLONG};
+  if (std::ranges::find(kNothingToWatch, system_error) != kNothingToWatch.end()) return;
   if (system_error == EACCES && !is_top(look.folder)) {
     note_if_closed_to_us(look.folder);
     return;

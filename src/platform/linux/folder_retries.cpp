@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cerrno>
-#include <climits>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -11,15 +10,6 @@
 /// What FolderTrees tries again every few seconds, because no event tells of it.
 namespace platform {
 
-namespace {
-
-/// The nearest folder above whose path the system takes.
-std::string without_its_end(const std::string& folder) {
-  return folder.substr(0, folder.rfind('/', PATH_MAX - 1));
-}
-
-}  // namespace
-
 void FolderTrees::retry() {
   if (!looks_.trees.empty()) return;
   most_watches_ = most_watches();
@@ -28,7 +18,6 @@ void FolderTrees::retry() {
     const auto& [top, failure] = *next;
     const auto still_fails = [&] {
       if (!reaches(reach_, failure.folder)) return false;
-      if (failure.error.system_error == ENAMETOOLONG) return files::exists(without_its_end(failure.folder));
       const Result<Entered> entered = enter(failure.folder);
       return !entered.ok() && entered.error().system_error == failure.error.system_error;
     };

@@ -142,6 +142,10 @@ void FolderTrees::handle(const inotify_event& event) {
   }
   if (event.len == 0) return;
   const std::string path = *folder + '/' + event.name;
+  // Nobody can open that. Another account can make such folders by moving them into each other, and with all
+  // their paths the events would fill the memory.
+  if (folder->size() >= PATH_MAX) return forget_watch(event.wd);
+  if (path.size() >= PATH_MAX) return;
   if ((event.mask & IN_ISDIR) != 0) handle_folder(event, path);
   else handle_file(event, path);
 }

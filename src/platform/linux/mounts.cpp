@@ -124,7 +124,13 @@ std::filesystem::path real_place(const std::filesystem::path& path) {
   return at;
 }
 
-bool leads_elsewhere(const std::filesystem::path& path) { return is_distant(real_place(path)); }
+bool leads_elsewhere(const std::filesystem::path& path) { return !mount_elsewhere(path).empty(); }
+
+std::string mount_elsewhere(const std::filesystem::path& path) {
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, real_place(path));
+  return mount != nullptr && mount->is_elsewhere ? mount->point.native() : "";
+}
 
 std::vector<Drive> drives(const std::filesystem::path& root) {
   std::vector<Drive> found;

@@ -1,9 +1,10 @@
 #pragma once
 
+#include <condition_variable>
+#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "protection/monitors/changed_files.h"
@@ -11,7 +12,8 @@
 
 namespace monitors {
 
-/// Scans archives beside all other files. What the scans give waits here for the thread that settles it.
+/// Scans archives beside all other files. What a scan gives waits here for the thread that settles it, and
+/// the next scan waits for that: however many there are, the person's next file comes right after one.
 class ArchiveScans {
  public:
   struct Scanned {
@@ -22,11 +24,13 @@ class ArchiveScans {
   /// The life of a thread, until the archives' queue is closed or `stop` is requested.
   void run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop);
   /// The results since the last call. Whoever takes files is woken when there are some.
-  std::vector<Scanned> take() { return std::exchange(*scanned_.lock_anyway(), {}); }
-  bool any() { return !scanned_.lock_anyway()->empty(); }
+  std::vector<Scanned> take();
+  bool any();
 
  private:
-  Locked<std::vector<Scanned>> scanned_;
+  std::mutex mutex_;
+  std::condition_variable_any taken_;
+  std::vector<Scanned> scanned_;
 };
 
 }  // namespace monitors

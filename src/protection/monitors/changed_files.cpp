@@ -34,7 +34,9 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
 /// moved along with its folder, as the next event tells.
 void ChangedFiles::hear_of(const std::filesystem::path& file) {
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
-  if (facts.ok() ? !facts->is_regular : !files::is_gone(facts.error())) return;
+  const bool may_be_file =
+      facts.ok() ? facts->is_regular : files::is_gone(facts.error()) || files::may_pass(facts.error());
+  if (!may_be_file) return;
   PathQueue& queue = queue_of(file);
   if (!facts.ok() || platform::is_another_accounts(facts->owner)) queue.push_last(file);
   else queue.push(file, engine::quick_scan_wants(file));

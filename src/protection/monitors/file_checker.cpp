@@ -21,6 +21,7 @@ using ScanResult = std::optional<engine::FileScanResult>;
 ScanResult scan(const std::filesystem::path& path, const scans::Services& services,
                 const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  if (!facts.ok() && files::may_pass(facts.error())) return engine::FileScanResult{.kept_closed = true};
   if (!facts.ok() || !facts->is_regular || services.vault->take_restored(path)) return std::nullopt;
   try {
     return engine::scan_file(path, {.cache = services.cache.get(),

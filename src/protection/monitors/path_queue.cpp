@@ -21,11 +21,11 @@ void PathQueue::add_to(WaitingFiles& files, const std::string& path) {
 }
 
 /// Whether the file has to wait until its rest has ended.
-bool PathQueue::is_put_off(const std::string& path) {
+bool PathQueue::is_put_off(const std::string& path, bool is_others) {
   const auto resting = resting_.find(path);
   if (resting == resting_.end() || resting->second.until <= Moment::clock::now()) return false;
   auto& [since, until, has_changed] = resting->second;
-  if (!std::exchange(has_changed, true)) later_.emplace(until, path);
+  if (!std::exchange(has_changed, true)) later_.emplace(until, Later{path, is_others});
   return true;
 }
 
@@ -45,10 +45,10 @@ void PathQueue::push_first(const std::string& path) {
   changed_.notify_one();
 }
 
-void PathQueue::push_later(const std::string& path, Moment when) {
+void PathQueue::push_later(const std::string& path, Moment when, bool is_others) {
   {
     const std::lock_guard lock(mutex_);
-    later_.emplace(when, path);
+    later_.emplace(when, Later{path, is_others});
   }
   wake();  // it may have to wait less long
 }
@@ -57,7 +57,7 @@ void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
   {
     const std::lock_guard lock(mutex_);
     for (std::string& path : first_) follow_folder(path, from, to);
-    for (auto& [when, path] : later_) follow_folder(path, from, to);
+    for (auto& [when, later] : later_) follow_folder(later.path, from, to);
     programs_.folder_renamed(from, to);
     rest_.folder_renamed(from, to);
     others_.folder_renamed(from, to);
@@ -99,7 +99,9 @@ std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::opt
   woken_ = false;
   if (closed_ || stop.stop_requested()) return std::nullopt;
   while (!later_.empty() && later_.begin()->first <= Moment::clock::now()) {
-    first_.push_back(later_.extract(later_.begin()).mapped());
+    const Later due = later_.extract(later_.begin()).mapped();
+    if (due.is_others) others_.add(due.path);
+    else first_.push_back(due.path);
   }
   return take();
 }
@@ -111,10 +113,11 @@ std::optional<std::string> PathQueue::take() {
     path = std::move(first_.front());
     first_.pop_front();
   } else {
+    bool is_others = false;
     do {
-      WaitingFiles& files = !programs_.empty() ? programs_ : !rest_.empty() ? rest_ : others_;
-      path = files.take();
-    } while (path && is_put_off(*path));
+      is_others = programs_.empty() && rest_.empty();
+      path = (is_others ? others_ : programs_.empty() ? rest_ : programs_).take();
+    } while (path && is_put_off(*path, is_others));
   }
   if (!path) return path;
   in_hand_ = {*path, Moment::clock::now()};

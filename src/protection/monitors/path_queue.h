@@ -26,8 +26,8 @@ class PathQueue {
   void push_last(const std::string& path);
   /// Before all others, also when it waits already.
   void push_first(const std::string& path);
-  /// The same once this moment has come.
-  void push_later(const std::string& path, Moment when);
+  /// The same once this moment has come; another account's file still comes after everything else.
+  void push_later(const std::string& path, Moment when, bool is_others = false);
   /// What waits follows the new name, and so does what was taken a moment ago: it may not have been found.
   void folder_renamed(const std::string& from, const std::string& to);
   /// To be called whenever events were heard: what is gone by now may wait no longer.
@@ -61,13 +61,17 @@ class PathQueue {
     /// It changed meanwhile, and waits in later_.
     bool has_changed = false;
   };
+  struct Later {
+    std::string path;
+    bool is_others = false;
+  };
 
   bool any_waits() const {
     return !first_.empty() || !programs_.empty() || !rest_.empty() || !others_.empty();
   }
   void begin_rest(Moment now);
   void add_to(WaitingFiles& files, const std::string& path);
-  bool is_put_off(const std::string& path);
+  bool is_put_off(const std::string& path, bool is_others);
   std::optional<std::string> take();
 
   std::mutex mutex_;
@@ -76,7 +80,7 @@ class PathQueue {
   WaitingFiles programs_;
   WaitingFiles rest_;
   WaitingFiles others_;
-  std::multimap<Moment, std::string> later_;
+  std::multimap<Moment, Later> later_;
   std::deque<std::string> just_taken_;
   std::optional<InHand> in_hand_;
   /// Only a few at a time: one scan follows the other.

@@ -6,6 +6,7 @@
 #include "base/panic.h"
 #include "engine/cache.h"
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace monitors {
 
@@ -24,6 +25,12 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
   return std::min(*a, *b);
 }
 
+bool may_be_others(const std::string& path) {
+  if (platform::is_distant(path)) return true;  // nobody may answer
+  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
+  return !facts.ok() || platform::is_another_accounts(facts->owner);
+}
+
 }  // namespace
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
@@ -38,8 +45,12 @@ ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> chang
 void ScanLoop::run(const std::stop_token& stop) {
   struct Closing {
     ChangedFiles& changed;
-    ~Closing() { changed.close(); }
-  } const closing{*changed_};
+    ArchiveScans& archives;
+    ~Closing() {
+      changed.close();
+      archives.take();  // nobody else comes for what they wait to hand over
+    }
+  } const closing{*changed_, *archives_};
   scanned_until_.begin();
   while (!stop.stop_requested() && !changed_->files().is_closed() && !is_finished()) turn(stop);
   scanned_until_.ended(scanned_until());
@@ -72,22 +83,19 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
   if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
   if (is_settled) return retries_.settled(path);
-  const auto next_try = may_try_again(path) ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
+  // Another account may keep files closed by the thousand, and the person's own must not wait for them.
+  constexpr std::size_t kMostOfOthers = 1000;
+  PathQueue& queue = changed_->queue_of(path);
+  const bool is_others = may_be_others(path);
+  const bool may_try_again = !is_others || queue.count_later() < kMostOfOthers;
+  const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
   if (next_try) {
-    changed_->queue_of(path).push_later(path, *next_try);
+    queue.push_later(path, *next_try, is_others);
   } else if (is_kept_closed) {
-    logging::warn("Real-time protection: gave up trying to read {}: another program keeps it closed", path);
+    logging::warn("Real-time protection: gave up trying to read {}", path);
   } else {
     logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
   }
-}
-
-/// Another account may keep files closed by the thousand, and the person's own must not wait for them.
-bool ScanLoop::may_try_again(const std::string& path) {
-  constexpr std::size_t kMostOfOthers = 1000;
-  if (changed_->queue_of(path).count_later() < kMostOfOthers) return true;
-  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return facts.ok() && !platform::is_another_accounts(facts->owner);
 }
 
 std::optional<platform::ToldUntil> ScanLoop::scanned_until() {

@@ -30,7 +30,6 @@ class ScanLoop {
   void turn(const std::stop_token& stop);
   bool is_finished();
   void settle(const std::string& path, std::optional<engine::FileScanResult> result);
-  bool may_try_again(const std::string& path);
   std::optional<platform::ToldUntil> scanned_until();
   void note_progress(Moment now);
   void take_cloud_answer();

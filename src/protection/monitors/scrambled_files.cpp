@@ -135,10 +135,12 @@ std::string beginning(const std::filesystem::path& file) {
   return content;
 }
 
+/// As a whole, or at its beginning.
 bool is_random(std::string_view content) {
   engine::ByteSource source(content);
-  const engine::ByteRange whole{0, content.size()};
-  return engine::entropies(source, {&whole, 1}).value().front() >= kRandom;
+  const std::array<engine::ByteRange, 2> ranges = {
+      {{0, content.size()}, {0, std::min(content.size(), kFirstPiece)}}};
+  return std::ranges::max(engine::entropies(source, ranges).value()) >= kRandom;
 }
 
 }  // namespace
@@ -146,7 +148,7 @@ bool is_random(std::string_view content) {
 std::optional<bool> is_scrambled(const std::filesystem::path& file) {
   const std::string content = beginning(file);
   if (content.size() < kFewestBytes) return std::nullopt;
-  return !has_known_format(content) && (is_random(content) || is_random(content.substr(0, kFirstPiece)));
+  return !has_known_format(content) && is_random(content);
 }
 
 std::optional<bool> looks_random(const std::filesystem::path& file) {

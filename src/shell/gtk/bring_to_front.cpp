@@ -65,8 +65,13 @@ void bring_to_front(GtkWindow* window) {
   const bool was_shown = gtk_widget_get_visible(GTK_WIDGET(window));
   gtk_widget_show(GTK_WIDGET(window));
   GdkWindow* shown = gtk_widget_get_window(GTK_WIDGET(window));
-  if (GDK_IS_X11_WINDOW(shown)) gtk_window_present_with_time(window, gdk_x11_get_server_time(shown));
-  else if (was_shown && !gtk_window_is_active(window)) appear_anew(window);
+  if (GDK_IS_X11_WINDOW(shown)) {
+    // Some desktops would only show that the window wants attention on another of their workspaces.
+    gdk_x11_window_move_to_current_desktop(shown);
+    gtk_window_present_with_time(window, gdk_x11_get_server_time(shown));
+  } else if (was_shown && !gtk_window_is_active(window)) {
+    appear_anew(window);
+  }
 }
 
 }  // namespace shell

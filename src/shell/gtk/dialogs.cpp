@@ -2,6 +2,7 @@
 
 #include "shell/gtk/bring_to_front.h"
 #include "shell/gtk/gobject.h"
+#include "shell/gtk/style.h"
 
 namespace shell::dialogs {
 
@@ -52,8 +53,9 @@ void ask(GtkWindow* parent, const Question& question, std::function<void(bool)> 
   atk_object_set_description(gtk_widget_get_accessible(dialog), question.message.c_str());
 
   GtkWidget* title = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 10);
-  gtk_container_add(GTK_CONTAINER(title),
-                    gtk_image_new_from_icon_name("dialog-warning-symbolic", GTK_ICON_SIZE_MENU));
+  GtkWidget* sign = gtk_image_new_from_icon_name("dialog-warning-symbolic", GTK_ICON_SIZE_MENU);
+  gtk_image_set_pixel_size(GTK_IMAGE(sign), grow_with_text(16));
+  gtk_container_add(GTK_CONTAINER(title), sign);
   gtk_container_add(GTK_CONTAINER(title), make_text(question.title, "question-title"));
   GtkWidget* content = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
   gtk_container_add(GTK_CONTAINER(content), title);

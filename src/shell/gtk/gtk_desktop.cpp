@@ -146,10 +146,7 @@ void GtkDesktop::open_screen() {
   notifications_ = std::make_unique<Notifications>(
       program.product_name, [this](const std::string& page) { report(&Handlers::notification_click, page); });
 
-  GdkDisplay* display = gdk_display_get_default();
-  GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
-  if (monitor == nullptr) monitor = gdk_display_get_monitor(display, 0);
-  if (monitor != nullptr) scale_factor_ = gdk_monitor_get_scale_factor(monitor);
+  if (GdkMonitor* monitor = main_monitor()) scale_factor_ = gdk_monitor_get_scale_factor(monitor);
 }
 
 /// The window goes first, as the others may wait for the desktop's services.

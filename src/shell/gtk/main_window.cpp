@@ -1,6 +1,9 @@
 #include "shell/gtk/main_window.h"
 
+#include <algorithm>
+
 #include "shell/gtk/bring_to_front.h"
+#include "shell/gtk/style.h"
 #include "shell/gtk/window_buttons.h"
 #include "shell/tray_pictures.h"
 
@@ -22,14 +25,27 @@ void set_icon(GtkWindow* window) {
 
 }  // namespace
 
+GdkMonitor* main_monitor() {
+  GdkDisplay* display = gdk_display_get_default();
+  GdkMonitor* primary = gdk_display_get_primary_monitor(display);
+  return primary != nullptr ? primary : gdk_display_get_monitor(display, 0);
+}
+
 MainWindow::MainWindow(const WindowSettings& settings, GtkWidget* page, Reports reports)
     : window_(GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL))),
       report_(std::move(reports)),
-      width_(settings.width),
-      height_(settings.height) {
+      width_(grow_with_text(settings.width)),
+      height_(grow_with_text(settings.height)) {
+  // Not every window manager keeps a window on the screen.
+  if (GdkMonitor* monitor = main_monitor()) {
+    GdkRectangle room;
+    gdk_monitor_get_workarea(monitor, &room);
+    width_ = std::min(width_, room.width);
+    height_ = std::min(height_, room.height);
+  }
   gtk_widget_set_name(GTK_WIDGET(window_), "main-window");
   gtk_window_set_title(window_, settings.title.c_str());
-  gtk_window_set_default_size(window_, settings.width, settings.height);
+  gtk_window_set_default_size(window_, width_, height_);
   gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
   set_icon(window_);
 

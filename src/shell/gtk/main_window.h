@@ -10,6 +10,9 @@
 
 namespace shell {
 
+/// The screen that a window opens on, or nullptr while there is none.
+GdkMonitor* main_monitor();
+
 /// The one window: the page fills it, and the window's buttons lie over the page's title bar. It is made
 /// hidden and is never destroyed before this object. Only on the main thread.
 class MainWindow {

@@ -1,5 +1,6 @@
 #include "shell/gtk/style.h"
 
+#include <cmath>
 #include <fmt/format.h>
 #include <gtk/gtk.h>
 
@@ -13,7 +14,7 @@ namespace {
 constexpr const char* kStyle = R"css(
 /* Where the desktop draws no shadows, GTK gives the window a frame to resize it by. */
 #main-window.solid-csd decoration {
-  padding: 3px;
+  padding: 2.25pt;
   background: #1b2233;
   box-shadow: none;
   border: none;
@@ -28,22 +29,22 @@ constexpr const char* kStyle = R"css(
 }
 
 #window-buttons {
-  margin-left: 4px;
+  margin-left: 3pt;
 }
 
 #window-buttons button {
-  min-width: 12px;
-  min-height: 12px;
-  padding: 8px 4px;
+  min-width: 9pt;
+  min-height: 9pt;
+  padding: 6pt 3pt;
   border: none;
   background: none;
   box-shadow: none;
 }
 
 #window-buttons image {
-  min-width: 12px;
-  min-height: 12px;
-  border-radius: 6px;
+  min-width: 9pt;
+  min-height: 9pt;
+  border-radius: 4.5pt;
   color: rgb(117, 135, 172);
   -gtk-icon-shadow: none;
 }
@@ -64,32 +65,44 @@ constexpr const char* kStyle = R"css(
   color: #0e1424;
 }
 
-#question .dialog-vbox {
-  padding: 20px 22px 18px;
+/* Where the program draws its windows' title bars itself. */
+#question headerbar {
+  border: none;
+  background: inherit;
+  box-shadow: none;
+  color: inherit;
 }
 
-#question image {
+#question .dialog-vbox {
+  padding: 15pt 16.5pt 13.5pt;
+}
+
+#question .dialog-vbox image {
   color: #e5534b;
 }
 
 #question-title {
-  font-size: 17px;
+  font-size: 12.75pt;
   font-weight: 600;
 }
 
 #question-message {
-  margin: 6px 0 18px;
+  margin: 4.5pt 0 13.5pt;
 }
 
 #question button {
-  min-height: 20px;
-  margin-left: 4px;
-  padding: 4px 14px;
+  min-height: 15pt;
+  margin-left: 3pt;
+  padding: 3pt 10.5pt;
   border: 1px solid alpha(currentColor, 0.2);
   background: none;
   box-shadow: none;
   color: inherit;
   text-shadow: none;
+}
+
+#question headerbar button {
+  border-color: transparent;
 }
 
 #question button:hover {
@@ -107,7 +120,7 @@ constexpr const char* kStyle = R"css(
 }
 
 #question button:focus {
-  box-shadow: 0 0 0 2px #5b7fe8;
+  box-shadow: 0 0 0 1.5pt #5b7fe8;
 }
 )css";
 
@@ -121,6 +134,12 @@ void use_style(const WindowSettings& window) {
   gtk_css_provider_load_from_data(provider.get(), (kStyle + ground).c_str(), -1, nullptr);
   gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
                                             GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
+int grow_with_text(int size) {
+  constexpr double kUsual = 96;  // dots per inch
+  const double resolution = gdk_screen_get_resolution(gdk_screen_get_default());
+  return resolution > 0 ? static_cast<int>(std::lround(size * resolution / kUsual)) : size;
 }
 
 }  // namespace shell

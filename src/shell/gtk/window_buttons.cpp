@@ -1,5 +1,7 @@
 #include "shell/gtk/window_buttons.h"
 
+#include "shell/gtk/style.h"
+
 namespace shell {
 
 namespace {
@@ -7,7 +9,7 @@ namespace {
 void add_button(GtkWidget* row, const char* purpose, const char* icon, GCallback clicked, GtkWindow* window) {
   GtkWidget* button = gtk_button_new();
   GtkWidget* image = gtk_image_new_from_icon_name(icon, GTK_ICON_SIZE_MENU);
-  gtk_image_set_pixel_size(GTK_IMAGE(image), 12);
+  gtk_image_set_pixel_size(GTK_IMAGE(image), grow_with_text(12));
   gtk_container_add(GTK_CONTAINER(button), image);
   gtk_widget_set_tooltip_text(button, purpose);
   atk_object_set_name(gtk_widget_get_accessible(button), purpose);

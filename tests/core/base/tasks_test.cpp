@@ -27,6 +27,21 @@ TEST(Tasks, StopEndsWaitsAndRefusesNewWork) {
   EXPECT_FALSE(tasks.run([] {}).ok());
 }
 
+TEST(Tasks, AnUnawaitedLoopMayHangAndIsAskedToEnd) {
+  const auto is_asked = std::make_shared<std::latch>(1), may_end = std::make_shared<std::latch>(1);
+  {
+    Tasks tasks;
+    const auto hang = [=](const std::stop_token& stop) {
+      system_clock().wait(stop, 1h);
+      is_asked->count_down();
+      may_end->wait();
+    };
+    tasks.unawaited()("hangs", hang).value();
+  }
+  is_asked->wait();
+  may_end->count_down();
+}
+
 TEST(Tasks, WhatAThreadHeldMayStartTasksAsItEnds) {
   Tasks tasks;
   std::latch ending(1);

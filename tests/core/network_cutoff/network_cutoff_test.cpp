@@ -318,9 +318,9 @@ TEST_F(CutoffNetworkTest, OnlyTheServiceReachesTheConsoleAndNothingGoesOn) {
       // We are somebody else than the service.
       cutoff("12345").cut_off(order(), kNow).value();
       EXPECT_EQ(talk(), "");
-      EXPECT_FALSE(connects(there, 80));
-      EXPECT_FALSE(connects(there, 443));
-      EXPECT_FALSE(network.as_neighbour([&] { return connects(here, 8080); }));
+      EXPECT_TRUE(is_cut_off(there, 80));
+      EXPECT_TRUE(is_cut_off(there, 443));
+      EXPECT_TRUE(network.as_neighbour([&] { return is_cut_off(here, 8080); }));
       EXPECT_TRUE(connects(here, 8080));  // never leaves this computer
       cutoff().release("console", kNow).value();
       EXPECT_TRUE(connects(there, 80));
@@ -332,17 +332,17 @@ TEST_F(CutoffNetworkTest, OnlyTheServiceReachesTheConsoleAndNothingGoesOn) {
       const OpenFile at_console = accept(console);
       send(at_console, "hello");
       EXPECT_EQ(receive(*to_console), "hello");
-      EXPECT_FALSE(connects(there, 80));
-      EXPECT_FALSE(network.as_neighbour([&] { return connects(here, 8080); }));
+      EXPECT_TRUE(is_cut_off(there, 80));
+      EXPECT_TRUE(network.as_neighbour([&] { return is_cut_off(here, 8080); }));
 
       PrivateNetwork::shell("nft flush ruleset");
       EXPECT_TRUE(connects(there, 80));
       cutoff().ensure();
-      EXPECT_FALSE(connects(there, 80));
+      EXPECT_TRUE(is_cut_off(there, 80));
       PrivateNetwork::shell(
           "nft flush chain inet quelvane_cutoff layer0; nft flush chain inet quelvane_cutoff layer1");
       cutoff().ensure();
-      EXPECT_FALSE(connects(there, 80));
+      EXPECT_TRUE(is_cut_off(there, 80));
 
       cutoff().release("console", kNow).value();
       EXPECT_TRUE(connects(there, 80));
@@ -356,7 +356,8 @@ TEST_F(CutoffNetworkTest, KilledAtAnyStepTheNetworkBecomesWhatIsSaved) {
     const OpenFile web = network.as_neighbour([] { return sockets::listen("10.9.8.2", 80); });
     const auto check = [&](const std::string& when) {
       cutoff().ensure();
-      EXPECT_EQ(sockets::connects("10.9.8.2", 80), !cutoff().state().has_value()) << when;
+      const auto expected = cutoff().state() ? sockets::is_cut_off : sockets::connects;
+      EXPECT_TRUE(expected("10.9.8.2", 80)) << when;
     };
     int kills = 0;
     for (bool killed = true; killed; ++kills) {

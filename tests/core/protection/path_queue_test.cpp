@@ -33,9 +33,10 @@ TEST(PathQueue, GivesEveryPathOnceAndProgramsFirst) {
   queue.push_first("/a/again");
   queue.push_first("/a/known");
   queue.push_later("/a/later", Moment::clock::now() + 1h);
+  queue.push_later("/d/theirs", Moment::clock::now(), true);
   EXPECT_TRUE(queue.is_urgent());
-  EXPECT_THAT(take_all(queue),
-              ElementsAre("/a/known", "/a/again", "/b/program", "/c/program", "/a/text", "/a/theirs"));
+  EXPECT_THAT(take_all(queue), ElementsAre("/a/known", "/a/again", "/b/program", "/c/program", "/a/text",
+                                           "/a/theirs", "/d/theirs"));
   EXPECT_FALSE(queue.is_urgent());
   queue.push("/a/text", false);
   EXPECT_THAT(take_all(queue), ElementsAre("/a/text"));

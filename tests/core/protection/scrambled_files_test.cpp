@@ -74,6 +74,7 @@ TEST(ScrambledFiles, WithTheNamesOfRansomwareWhateverTheyBeginWith) {
     return monitors::looks_random(folder.path() / "file");
   };
   EXPECT_EQ(looks_random("PK\3\4" + random_bytes(5000)), true);
+  EXPECT_EQ(looks_random(random_bytes(4096) + std::string(60'000, 'a')), true);
   EXPECT_EQ(looks_random(std::string(5000, 'a')), false);
   EXPECT_EQ(looks_random(random_bytes(500)), std::nullopt);
 }

@@ -5,8 +5,8 @@ const OUTCOMES: Record<string, string> = {
   quarantined: "Quarantined",
   deleted: "Deleted",
   restored: "Restored",
-  allowed: "Marked safe",
-  excluded: "Its folder is excluded",
+  // The log has one word for a file that was marked safe and for one whose folder was excluded.
+  allowed: "Allowed",
   cleared: "Found clean",
   blocked_by_windows: "Blocked by Windows",
 };
@@ -31,18 +31,18 @@ export function tellDetections(history: Detection[]): ToldDetection[] {
   });
 }
 
-function outcomeOf({ action, reviewed, in_console }: Detection, newest: boolean): string {
+function outcomeOf({ action, review, reviewed, in_console }: Detection, newest: boolean): string {
   const settled = OUTCOMES[action];
   if (settled) return settled;
   if (reviewed) return "Reviewed";
   if (in_console) return "Waits in the console";
-  if (action === "alerted") return "Alert";
+  if (action === "alerted") return review ? "Alert to review" : "Alert";
   return newest ? "Gone" : "Reported";
 }
 
-/** What became of a file that no longer waits for a decision. */
-export function showFate({ action }: FoundFile): string {
-  return OUTCOMES[action] ?? "Gone";
+/** What became of a found file. Nothing while it waits for a decision. */
+export function showFate({ state, action }: Pick<FoundFile, "state" | "action">): string | undefined {
+  return state === "needs_action" ? undefined : (OUTCOMES[action] ?? "Gone");
 }
 
 const ALERTS: Record<string, string> = {
@@ -58,13 +58,6 @@ export function showFinder({ source, threat_type }: Detection): string {
   if (source === "usb") return "USB Guard";
   return ALERTS[threat_type.toLowerCase()] ?? "Quelvane";
 }
-
-/** What a detection asks of people, by its `review`. */
-export const REVIEWS = {
-  alert: "Something behaved like a threat. Mark an alert reviewed when you know what it was.",
-  check:
-    "A known threat left its place without being quarantined. A Full Scan shows whether it is elsewhere.",
-};
 
 const SEVERITIES = ["low", "medium", "high", "critical"];
 

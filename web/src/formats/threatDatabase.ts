@@ -9,8 +9,7 @@ interface Facts {
 }
 
 /** What people must know where there is no cloud service, and so no threat database. */
-export const NO_KNOWN_THREATS =
-  "This build has no list of known threats: only its built-in rules find something.";
+export const NO_KNOWN_THREATS = "This build has no list of known threats, so it misses most malware.";
 
 /** "4,812,377 known threats"; null before the first answer of the cloud service. */
 export function showKnownThreats({ knownThreats, definitionVersion }: Facts): string | null {

@@ -12,6 +12,11 @@ const RULES: Record<string, string> = {
     "It reads like a blackmailer's note: files were locked, and somebody is to pay. If your files still open, it may only be a text about such attacks.",
 };
 
+/** Whether it is certain: such a file can't be marked safe. */
+export function isKnownMalware(threat: string): boolean {
+  return threat === "Malware.Known.Signature";
+}
+
 /** What was seen in a file and what it may mean, for people who have to decide about it. The threat's name tells. */
 export function tellSeen(threat: string): string {
   if (threat.startsWith("YARA."))
@@ -21,7 +26,7 @@ export function tellSeen(threat: string): string {
     );
   if (/^(AI|Heuristic)\./.test(threat))
     return "It is a program built the way harmful ones often are. Some honest ones are, too: trust it only if you know who made it.";
-  if (threat === "Malware.Known.Signature")
-    return "Known malware is in it, or the harmless file that antivirus programs are tested with. Trust it only if you are running such a test.";
+  if (isKnownMalware(threat))
+    return "Known malware is in it, or the harmless file that antivirus programs are tested with. Keep it only if you are running such a test.";
   return "The threat database knows it, or something in it, as harmful or unwanted. Trust it only if you are sure that this is a mistake.";
 }

@@ -32,7 +32,13 @@ export function DetectionList({ history }: { history: DetectionHistory }) {
                   <span>
                     {showName(nameOf(detection.path))}, <ThreatName>{detection.name}</ThreatName>
                   </span>
-                  <span>{detection.waits ? <strong>{detection.outcome}</strong> : detection.outcome}</span>
+                  <span>
+                    {detection.waits || detection.review === "alert" ? (
+                      <strong>{detection.outcome}</strong>
+                    ) : (
+                      detection.outcome
+                    )}
+                  </span>
                 </Link>
               )}
             />

@@ -1,13 +1,20 @@
 import { useState } from "react";
 import type { Detection } from "../core/features/findings";
-import { showDate } from "../formats/dates";
+import { showAge } from "../formats/dates";
 import { nameOf, showName } from "../formats/paths";
 import type { DetectionHistory } from "../stores/detections";
 import { FileRecord } from "./FileRecord";
 import { firstClick } from "./firstClick";
 
+interface Props {
+  detection: Detection;
+  history: DetectionHistory;
+  /** What happened, unless the page says it. */
+  seen?: string;
+}
+
 /** A detection that asks to be looked at: an alert, or a known threat that left its place by itself. */
-export function ReviewRecord({ detection, history }: { detection: Detection; history: DetectionHistory }) {
+export function ReviewRecord({ detection, history, seen }: Props) {
   const [marking, setMarking] = useState(false);
   const mark = async () => {
     setMarking(true);
@@ -18,9 +25,10 @@ export function ReviewRecord({ detection, history }: { detection: Detection; his
     <FileRecord
       severity={detection.severity}
       waits
-      aside={showDate(detection.detected_at)}
+      aside={showAge(detection.detected_at)}
       path={detection.path}
       threat={detection.name}
+      seen={seen}
       place={detection.review === "check" ? "from" : "in"}
     >
       <button

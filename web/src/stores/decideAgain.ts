@@ -37,7 +37,7 @@ export async function decideAgain(file: Waiting, decision: Decision): Promise<Ou
     const checked = await checkAgain();
     if (!checked) return done("Nothing to decide: it is no longer waiting.");
     const again = open(checked, file);
-    return again === undefined ? await tellMissing(checked, file) : await carryOut(again, decision);
+    return again === undefined ? tellMissing(checked, file) : await carryOut(again, decision);
   } catch (error) {
     return failed(errorText(error));
   }
@@ -51,7 +51,7 @@ async function carryOut(id: string, decision: Decision): Promise<Outcome> {
 }
 
 /** What became of a file about which the check left nothing to decide. */
-async function tellMissing(checked: ScanProgress, file: Waiting): Promise<Outcome> {
+function tellMissing(checked: ScanProgress, file: Waiting): Outcome {
   const { threats, quarantined_ids, cloud_unchecked = 0, not_checked = 0 } = checked;
   const found = foundOf(file, threats);
   if (found && quarantined_ids.includes(found.id)) return done("Quarantined: it is now known to be harmful.");
@@ -61,6 +61,13 @@ async function tellMissing(checked: ScanProgress, file: Waiting): Promise<Outcom
     return failed("Nothing was found in it, but the threat database did not answer. So it still waits.");
   if (waits) return failed("It could not be checked again, so it still waits.");
   return done("Checked again: not flagged any more. It is clean now, or it has gone.");
+}
+
+/** Why files still wait about which the check left nothing to decide, for each of them. */
+export function tellLeft(checked: ScanProgress): string[] {
+  const waiting = foundFiles.get().value?.filter(({ state }) => state === "needs_action") ?? [];
+  const left = waiting.filter((file) => open(checked, file) === undefined);
+  return left.map((file) => tellMissing(checked, file).text);
 }
 
 /** The id by which the core takes a decision about a file, if the scan found it and nobody has decided. */

@@ -1,7 +1,7 @@
 import { errorText } from "../core/call";
 import { createStore } from "../core/store";
 import { counted } from "../formats/numbers";
-import { checkAgain } from "./decideAgain";
+import { checkAgain, tellLeft } from "./decideAgain";
 import { scan } from "./scan";
 
 interface QuarantiningAll {
@@ -20,7 +20,9 @@ const initial: QuarantiningAll = { working: false, done: 0, files: 0, error: nul
 /** Quarantines every file that waits for a decision. It goes on when people leave the page. */
 export const quarantineAll = createStore(initial, ({ get, set }) => {
   async function takeAll(): Promise<string | null> {
-    const ids = (await checkAgain())?.reviewable_ids ?? [];
+    const checked = await checkAgain();
+    const ids = checked?.reviewable_ids ?? [];
+    const left = checked ? tellLeft(checked) : [];
     set({ files: ids.length });
     let done = 0;
     let told = Date.now();
@@ -31,7 +33,7 @@ export const quarantineAll = createStore(initial, ({ get, set }) => {
       set({ done });
     });
     const { threatErrors } = scan.get();
-    const refused = ids.flatMap((id) => threatErrors[id] ?? []);
+    const refused = [...ids.flatMap((id) => threatErrors[id] ?? []), ...left];
     if (refused.length === 0) return null;
     return `${counted(refused.length, "file")} could not be quarantined: ${refused[0]}`;
   }

@@ -1,14 +1,9 @@
-import type { ScanProgress } from "../core/features/scans";
+import type { FoundFile } from "../core/features/findings";
+import type { ScanProgress, ThreatInfo } from "../core/features/scans";
+import { fileKey } from "../formats/paths";
 
 /** A threat that a scan found, and what became of it. */
-export interface Finding {
-  id: string;
-  name: string;
-  path: string;
-  severity: string;
-  threatType: string;
-  detectedAt: string;
-  verdict: string;
+export interface Finding extends ThreatInfo {
   /** "ignored": marked safe, or its folder was excluded. */
   action: "pending" | "quarantined" | "ignored";
   /** Whether it waits for a decision. */
@@ -27,18 +22,7 @@ export function findingsOf(progress: ScanProgress, before: Finding[], decisions:
     const open = action === "pending" && reviewable.has(threat.id);
     const known = before[at];
     if (known?.id === threat.id && known.action === action && known.reviewable === open) return known;
-    const { id, name, path, severity, verdict } = threat;
-    return {
-      id,
-      name,
-      path,
-      severity,
-      threatType: threat.threat_type,
-      detectedAt: threat.detected_at,
-      verdict,
-      action,
-      reviewable: open,
-    };
+    return { ...threat, action, reviewable: open };
   });
   const same = findings.length === before.length && findings.every((finding, at) => finding === before[at]);
   return same ? before : findings;
@@ -49,5 +33,26 @@ export function decided(findings: Finding[], decisions: Decisions): Finding[] {
   return findings.map((finding) => {
     const action = decisions.get(finding.id);
     return action && action !== finding.action ? { ...finding, action, reviewable: false } : finding;
+  });
+}
+
+/** A scan's finding with how its file stands now, as the threat log has it. */
+export type StandingFinding = ThreatInfo & Pick<FoundFile, "state" | "action">;
+
+const OWN_WORDS: Record<Finding["action"], Pick<FoundFile, "state" | "action">> = {
+  pending: { state: "needs_action", action: "reported" },
+  quarantined: { state: "quarantined", action: "quarantined" },
+  ignored: { state: "marked_safe", action: "allowed" },
+};
+
+/** The findings as their files stand now. The list of found files knows it, whoever decided; what isn't there yet, or is
+ * one of too many, the scan tells itself. */
+export function asTheyStand(findings: Finding[], files: FoundFile[]): StandingFinding[] {
+  const known = new Map(files.map((file) => [fileKey(file), file]));
+  return findings.map((finding) => {
+    const file = known.get(fileKey(finding));
+    const { state, action } =
+      file && file.detected_at >= finding.detected_at ? file : OWN_WORDS[finding.action];
+    return { ...finding, state, action };
   });
 }

@@ -9,6 +9,8 @@ import { LongList } from "../../parts/LongList";
 import { WaitingFile } from "../../parts/WaitingFile";
 import { foundFiles } from "../../stores/foundFiles";
 import { protection } from "../../stores/protection";
+import { nextStep } from "../../stores/protectionStatus";
+import { countAlerts } from "./sentences";
 
 const NONE: FoundFile[] = [];
 /** With more, the rest of the page would be out of reach. */
@@ -17,7 +19,8 @@ const FEW = 8;
 /** The files that wait for a decision, the worst first. */
 export function OpenFindings() {
   const answer = useStore(foundFiles, (state) => state);
-  const waiting = useStore(protection, (state) => state.unresolvedThreats);
+  const status = useStore(protection, (state) => state);
+  const waiting = status.unresolvedThreats;
   const files = answer.value ?? NONE;
 
   // A file stays in its place after the decision, and a new one comes last: nothing moves under the pointer.
@@ -37,15 +40,21 @@ export function OpenFindings() {
     <Answered answer={answer} fetch={foundFiles.fetch}>
       {() => (
         <>
+          {countAlerts(status) > 0 && (
+            <header className="group">
+              <h2>{waiting > 0 ? nextStep(status)?.text : "No file waits any more"}</h2>
+            </header>
+          )}
           <LongList
             rowHeight={95}
             items={shown.map((file) => ({ id: fileKey(file), file: byKey.get(fileKey(file)) ?? file }))}
             // It stays after the decision, to say what came of it. Found anew, it waits anew.
             row={({ id, file }) => {
-              const waits = file.state === "needs_action" && (byKey.has(id) || waiting > 0);
               // One that the core leaves out was decided on, and how isn't known here.
-              const fate = byKey.has(id) ? showFate(file) : "No longer waits";
-              return <WaitingFile key={file.id} detection={file} fate={waits ? undefined : fate} />;
+              const unknown = waiting > 0 ? undefined : "No longer waits";
+              return (
+                <WaitingFile key={file.id} file={file} fate={byKey.has(id) ? showFate(file) : unknown} />
+              );
             }}
           />
           {more > 0 && (

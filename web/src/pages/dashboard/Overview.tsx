@@ -1,4 +1,5 @@
 import { cloudService } from "../../core/cloudService";
+import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { NO_KNOWN_THREATS } from "../../formats/threatDatabase";
@@ -6,12 +7,15 @@ import { Dial } from "../../parts/Dial";
 import { LastScan } from "../../parts/LastScan";
 import { QuarantineAll } from "../../parts/QuarantineAll";
 import { StatusError } from "../../parts/StatusError";
+import { recentDetections } from "../../stores/detections";
 import { protection, type ProtectionState } from "../../stores/protection";
 import { STATUS } from "../../stores/protectionStatus";
 import { isRunning, scan, type ScanState } from "../../stores/scan";
 import { fullScanIsDue, scanHistory } from "../../stores/scanHistory";
 import { startScan } from "../../stores/startScan";
-import { tellStatus } from "./sentences";
+import { countAlerts, tellStatus } from "./sentences";
+
+const NONE: Detection[] = [];
 
 /** How the computer stands, and what to do next. */
 export function Overview() {
@@ -20,13 +24,18 @@ export function Overview() {
   const { overallStatus } = state;
   const { label, tone } = STATUS[overallStatus];
   const score = overallStatus === "unknown" ? null : state.securityScore;
-  const { title, text } = tellStatus(state);
+  const found = useStore(recentDetections, ({ value }) => value) ?? NONE;
+  const { title, text } = tellStatus(
+    state,
+    found.filter(({ review }) => review === "alert"),
+  );
   return (
     <header className="lead">
       <div>
         <h1>{title}</h1>
         <p>
-          {text} {!hasService && NO_KNOWN_THREATS} {overallStatus === "protected" && <LastScan />}
+          {text} {!hasService && countAlerts(state) === 0 && NO_KNOWN_THREATS}{" "}
+          {overallStatus === "protected" && <LastScan />}
         </p>
         <StatusError />
         <div className="actions">
@@ -62,18 +71,21 @@ function NextStep({ after: state }: { after: ProtectionState }) {
         </button>
       )
     );
-  if (overallStatus === "threats" && unresolvedThreats > 0)
+  const alerts = countAlerts(state);
+  if (alerts > 0)
     return (
-      <>
-        <QuarantineAll files={unresolvedThreats} />
-        <StartScan type="recheck">{unresolvedThreats === 1 ? "Check it again" : "Check them again"}</StartScan>
-      </>
+      <Link className="button primary" to="/quarantine">
+        {alerts === 1 ? "Show the alert" : "Show the alerts"}
+      </Link>
     );
   if (overallStatus === "threats")
     return (
-      <Link className="button primary" to="/quarantine">
-        Open Detection history
-      </Link>
+      <>
+        <QuarantineAll files={unresolvedThreats} />
+        <StartScan type="recheck">
+          {unresolvedThreats === 1 ? "Check it again" : "Check them again"}
+        </StartScan>
+      </>
     );
   if (overallStatus === "attention")
     return (

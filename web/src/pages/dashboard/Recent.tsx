@@ -4,7 +4,7 @@ import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { showDeed } from "../../formats/activity";
 import { showDate } from "../../formats/dates";
-import { tellDetections } from "../../formats/detections";
+import { showFinder, tellDetections } from "../../formats/detections";
 import { folderOf, nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { activity } from "../../stores/activity";
@@ -58,10 +58,12 @@ function newest(detections: Detection[], deeds: ActivityEntry[]): RecentEvent[] 
   const found = tellDetections(detections)
     // Those stand above with their decisions.
     .filter(({ waits }) => !waits)
-    .map(({ id, detected_at, path, outcome }) => {
+    .map((detection) => {
+      const { id, detected_at, path, action, outcome } = detection;
       const folder = nameOf(folderOf(path));
-      const what = showName(nameOf(path)) + (folder && `, found in ${showName(folder)}`);
-      return { id, at: detected_at, what, outcome, page: `/threat/${id}` };
+      const found =
+        action === "alerted" ? `, ${showFinder(detection)}` : folder && `, found in ${showName(folder)}`;
+      return { id, at: detected_at, what: showName(nameOf(path)) + found, outcome, page: `/threat/${id}` };
     });
   const done = deeds.map((deed) => ({
     id: deed.id,

@@ -1,22 +1,34 @@
-import { REVIEWS } from "../../formats/detections";
+import type { Detection } from "../../core/features/findings";
 import { tellMissing } from "../../formats/modules";
+import { counted } from "../../formats/numbers";
+import { FULL_SCAN_ADVISED, tellReviews } from "../../formats/reviews";
 import type { ProtectionState } from "../../stores/protection";
 import { nextStep } from "../../stores/protectionStatus";
 
-/** The news of the Dashboard: one sentence on how the computer stands, and what is behind it. */
-export function tellStatus(state: ProtectionState): { title: string; text: string } {
+interface News {
+  title: string;
+  text: string;
+}
+
+/** The news of the Dashboard: one sentence on how the computer stands, and what is behind it. `alerts` are those to review,
+ * once they have come. */
+export function tellStatus(state: ProtectionState, alerts: Detection[]): News {
+  const toReview = countAlerts(state);
+  if (toReview > 0 && alerts.length > 0) return tellReviews(alerts);
+  if (toReview > 0) return { title: `${counted(toReview, "alert")} to review`, text: "" };
+
   const missing = tellMissing(state.modules);
   switch (state.overallStatus) {
     case "threats":
       return { title: nextStep(state)?.text ?? "Threats found", text: tellWaiting(state.unresolvedThreats) };
     case "attention":
-      return { title: "A Full Scan is advised", text: REVIEWS.check };
+      return FULL_SCAN_ADVISED;
     case "protected":
-      return { title: "This computer is protected", text: "Nothing waits for your decision." };
+      return { title: "Protection is on", text: "Nothing waits for your decision." };
     case "partial":
-      return { title: "This computer is partly protected", text: missing };
+      return { title: "Protection is partly on", text: missing };
     case "at-risk":
-      return { title: "This computer is at risk", text: missing };
+      return { title: "Most of the protection is not running", text: missing };
     case "disabled":
       return { title: "Protection is not running", text: missing };
     case "unknown":
@@ -24,13 +36,17 @@ export function tellStatus(state: ProtectionState): { title: string; text: strin
   }
 }
 
+/** How many alerts ask for a review. They go before files: something may be at work. */
+export function countAlerts({ findings }: ProtectionState): number {
+  return findings?.alerts_to_review ?? 0;
+}
+
 function tellWaiting(files: number): string {
-  if (files === 0) return REVIEWS.alert;
   const place = files === 1 ? "It is still in its place." : "They are still in their places.";
   return `${place} In quarantine a file cannot run, and you can restore it later.`;
 }
 
-function tellUnknown({ loaded, error }: ProtectionState): { title: string; text: string } {
+function tellUnknown({ loaded, error }: ProtectionState): News {
   if (loaded)
     return {
       title: "Files may wait for your decision",

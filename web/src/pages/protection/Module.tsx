@@ -1,4 +1,5 @@
 import type { ModuleCoverage, ModuleStatus } from "../../core/features/protection";
+import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { showDate } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
@@ -47,7 +48,13 @@ export function Module({ module: { id, name, enabled, status, note }, coverage }
 function Alerts({ of: { alerts, last_alert } }: { of: ModuleCoverage }) {
   return (
     <small>
-      {alerts === 0 ? "No alerts" : counted(alerts, "alert")}
+      {alerts === 0 ? (
+        "No alerts"
+      ) : (
+        <Link className="link" to="/quarantine">
+          {counted(alerts, "alert")}
+        </Link>
+      )}
       {last_alert && (
         <>
           , last <time>{showDate(last_alert)}</time>

@@ -3,14 +3,13 @@ import type { Detection } from "../../core/features/findings";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
-import { REVIEWS } from "../../formats/detections";
 import { counted } from "../../formats/numbers";
 import { Answered } from "../../parts/Answered";
 import { DetectionList } from "../../parts/DetectionList";
 import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
-import { ReviewRecord } from "../../parts/ReviewRecord";
+import { ToReview } from "../../parts/ToReview";
 import { recentDetections } from "../../stores/detections";
 import { protection } from "../../stores/protection";
 import { quarantine } from "../../stores/quarantine";
@@ -31,7 +30,7 @@ export default function QuarantinePage() {
   return (
     <div className="page">
       {toReview.length > 0 ? (
-        <ToReview detections={toReview} />
+        <ToReview detections={toReview} history={recentDetections} />
       ) : (
         <header className="title">
           <h1>Quarantine</h1>
@@ -66,44 +65,6 @@ function look() {
 
 function tellHeld(files: number): string {
   return `${counted(files, "file is", "files are")} held here. ${files === 1 ? "It" : "They"} cannot run.`;
-}
-
-/** What asks to be looked at, and how to say that it was. */
-function ToReview({ detections }: { detections: Detection[] }) {
-  const refused = useStore(recentDetections, (state) => state.refused);
-  const alerts = detections.some(({ review }) => review === "alert");
-  const gone = detections.some(({ review }) => review === "check");
-  return (
-    <>
-      <header className="lead">
-        <div>
-          <h1>{counted(detections.length, "alert")} to review</h1>
-          <p>
-            {alerts && REVIEWS.alert} {gone && REVIEWS.check}
-          </p>
-          <ErrorText>{refused}</ErrorText>
-          <div className="actions">
-            <button
-              className="button primary"
-              onClick={() => recentDetections.markReviewed(detections.map(({ id }) => id))}
-            >
-              {detections.length === 1 ? "Mark reviewed" : "Mark all reviewed"}
-            </button>
-            {gone && (
-              <Link className="button" to="/scan">
-                Open Scan
-              </Link>
-            )}
-          </div>
-        </div>
-      </header>
-      <LongList
-        items={detections}
-        rowHeight={59}
-        row={(detection) => <ReviewRecord detection={detection} history={recentDetections} />}
-      />
-    </>
-  );
 }
 
 /** The list before its first answer, without one, and without files. */

@@ -46,27 +46,25 @@ export function NewScan() {
 }
 
 function Title() {
-  const { error, errorOf } = useStore(scan, (state) => state);
   return (
     <header className="title">
       <h1 tabIndex={-1}>Scan</h1>
       <p>
         <LastScan />
       </p>
-      {(errorOf === null || errorOf === "recheck") && <ErrorText>{error}</ErrorText>}
+      <StartError />
     </header>
   );
 }
 
 /** Files that an earlier scan left where they are. */
 function Waiting({ files }: { files: number }) {
-  const { error, errorOf } = useStore(scan, (state) => state);
   return (
     <header className="lead">
       <div>
         <h1 tabIndex={-1}>{counted(files, "file waits", "files wait")} for your decision</h1>
         <p>{files === 1 ? "It was" : "They were"} found earlier and left in place.</p>
-        {errorOf === null && <ErrorText>{error}</ErrorText>}
+        <StartError />
         <div className="actions">
           <ShowWaiting files={files} />
         </div>
@@ -76,6 +74,12 @@ function Waiting({ files }: { files: number }) {
 }
 
 type StartedHere = "quick" | "full" | "custom";
+
+/** Why a scan could not start that has no line of its own here. */
+function StartError() {
+  const { error, errorOf } = useStore(scan, (state) => state);
+  return (errorOf === null || errorOf === "recheck") && <ErrorText>{error}</ErrorText>;
+}
 
 /** A kind of scan, and how its last one went. */
 function Choice({ type, what, children }: { type: StartedHere; what: string; children: ReactNode }) {

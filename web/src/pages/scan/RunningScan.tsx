@@ -4,14 +4,14 @@ import { counted, showCount } from "../../formats/numbers";
 import { scanName } from "../../formats/scans";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
-import { LongList } from "../../parts/LongList";
 import { Notice } from "../../parts/Notice";
 import { Ruler } from "../../parts/Ruler";
 import { scan } from "../../stores/scan";
-import { FindingRecord } from "./FindingRecord";
+import type { StandingFinding } from "../../stores/scanFindings";
+import { Findings } from "./Findings";
 
 /** The scan while it runs or pauses. */
-export function RunningScan() {
+export function RunningScan({ findings }: { findings: StandingFinding[] }) {
   const state = useStore(scan, (all) => all);
   const name = scanName(state.scanType);
   const paused = state.status === "paused";
@@ -71,14 +71,10 @@ export function RunningScan() {
         <dl className="figures">
           <Figure name="Files scanned">{showCount(state.filesScanned)}</Figure>
           {state.startTime !== null && <Figure name="Time">{showDuration(state.elapsedSeconds)}</Figure>}
-          <Figure name="Threats found">{showCount(state.threatsFound.length)}</Figure>
+          <Figure name="Threats found">{showCount(findings.length)}</Figure>
         </dl>
       </section>
-      <LongList
-        items={state.threatsFound}
-        rowHeight={95}
-        row={(finding) => <FindingRecord finding={finding} />}
-      />
+      <Findings of={findings} />
     </>
   );
 }

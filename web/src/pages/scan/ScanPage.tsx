@@ -1,38 +1,44 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "../../core/store";
 import { whileVisible } from "../../core/whileVisible";
-import { fileKey } from "../../formats/paths";
 import { foundFiles } from "../../stores/foundFiles";
 import { protection } from "../../stores/protection";
-import { isRunning, scan, type ScanResult as Result } from "../../stores/scan";
+import { isRunning, scan } from "../../stores/scan";
+import { asTheyStand, type Finding } from "../../stores/scanFindings";
 import { scanHistory } from "../../stores/scanHistory";
 import { scanSchedule } from "../../stores/scanSchedule";
 import { NewScan } from "./NewScan";
 import { RunningScan } from "./RunningScan";
 import { ScanResult } from "./ScanResult";
-import { tell } from "./sentences";
+import { countOpen, tell } from "./sentences";
 
+const NONE: Finding[] = [];
 const LOOK_EVERY_MS = 15_000;
 /** While a drive is being scanned, its line in the history changes. */
 const LOOK_AT_DRIVE_EVERY_MS = 5000;
 
 export default function ScanPage() {
   const state = useStore(scan, (all) => all);
-  const result = state.lastScanResult;
+  const running = isRunning(state);
+  const last = running ? null : state.lastScanResult;
+  const findings = useStanding(running ? state.threatsFound : (last?.findings ?? NONE));
+  const result = last && { ...last, findings };
   /** The result that people have left for a new scan. */
   const [left, setLeft] = useState<string | null>(null);
   const ended = state.status !== "idle" && result !== null && result.completedAt !== left;
-  const view = isRunning(state) ? "running" : ended ? "result" : "new";
-  const waiting = useWaiting(result);
+  const view = running ? "running" : ended ? "result" : "new";
+  // As the whole window tells it; never fewer than the scan itself has left open.
+  const known = useStore(protection, (all) => (all.findings ? all.unresolvedThreats : 0));
+  const waiting = Math.max(known, countOpen(findings));
   const page = useKeptFocus(view);
-  useHistory(result?.completedAt);
+  useHistory(state.lastScanResult?.completedAt);
 
   return (
     <div className="page" ref={page}>
       <p className="unseen" role="status">
-        {tell(state, waiting)}
+        {tell(state, result, waiting)}
       </p>
-      {view === "running" && <RunningScan />}
+      {view === "running" && <RunningScan findings={findings} />}
       {view === "result" && (
         <ScanResult
           key={result!.completedAt}
@@ -47,13 +53,10 @@ export default function ScanPage() {
   );
 }
 
-/** How many files wait for a decision, as the whole window tells it; never fewer than the scan itself has left open. */
-function useWaiting(result: Result | null): number {
-  const known = useStore(protection, (state) => (state.findings ? state.unresolvedThreats : 0));
+/** The same list while nothing changes: a running scan is drawn four times a second. */
+function useStanding(findings: Finding[]) {
   const files = useStore(foundFiles, (state) => state.value);
-  const settled = new Set(files?.filter(({ state }) => state !== "needs_action").map(fileKey));
-  const own = result?.findings.filter((finding) => finding.reviewable && !settled.has(fileKey(finding)));
-  return Math.max(known, own?.length ?? 0);
+  return useMemo(() => asTheyStand(findings, files ?? []), [findings, files]);
 }
 
 /** Keeps the history and the next run up to date, and follows a scan that starts without this page. */

@@ -1,24 +1,21 @@
-import { useMemo, useState } from "react";
+import { useState } from "react";
 import { cloudService } from "../../core/cloudService";
 import { Link } from "../../core/router";
 import { useStore } from "../../core/store";
-import { showFate, worstFirst } from "../../formats/detections";
+import { worstFirst } from "../../formats/detections";
 import { showCount } from "../../formats/numbers";
-import { fileKey } from "../../formats/paths";
 import { NO_KNOWN_THREATS } from "../../formats/threatDatabase";
 import { ErrorText } from "../../parts/ErrorText";
-import { LongList } from "../../parts/LongList";
 import { QuarantineAll } from "../../parts/QuarantineAll";
-import { foundFiles } from "../../stores/foundFiles";
-import { scan, type ScanResult as Result } from "../../stores/scan";
-import type { Finding } from "../../stores/scanFindings";
-import { FindingRecord } from "./FindingRecord";
+import { scan } from "../../stores/scan";
+import type { StandingFinding } from "../../stores/scanFindings";
+import { Findings } from "./Findings";
 import { ScanHistory } from "./ScanHistory";
-import { countOpen, tellResult } from "./sentences";
+import { countOpen, tellResult, type StandingResult } from "./sentences";
 import { ShowWaiting } from "./ShowWaiting";
 
 interface Props {
-  result: Result;
+  result: StandingResult;
   /** The files that wait for a decision, whoever found them. */
   waiting: number;
   /** Whether people stopped the scan before its end. */
@@ -49,7 +46,7 @@ export function ScanResult({ result, waiting, stopped, leave }: Props) {
           </p>
           <ErrorText>{error}</ErrorText>
           <div className="actions">
-            {waiting > countOpen(result) ? (
+            {waiting > countOpen(findings) ? (
               <ShowWaiting files={waiting} />
             ) : (
               waiting > 0 && <QuarantineAll files={waiting} />
@@ -78,29 +75,12 @@ export function ScanResult({ result, waiting, stopped, leave }: Props) {
   );
 }
 
-function isQuarantined({ action }: Finding): boolean {
-  return action === "quarantined";
-}
-
-function Findings({ of, labelledBy }: { of: Finding[]; labelledBy?: string }) {
-  const files = useStore(foundFiles, (state) => state.value);
-  /** What became of files, also without this page. */
-  const fates = useMemo(() => {
-    const settled = files?.filter(({ state }) => state !== "needs_action") ?? [];
-    return new Map(settled.map((file) => [fileKey(file), showFate(file)]));
-  }, [files]);
-  return (
-    <LongList
-      items={of}
-      rowHeight={95}
-      labelledBy={labelledBy}
-      row={(finding) => <FindingRecord finding={finding} fate={fates.get(fileKey(finding))} />}
-    />
-  );
+function isQuarantined({ state }: StandingFinding): boolean {
+  return state === "quarantined";
 }
 
 /** What the scan did not look at, or not as well as it should. */
-function Coverage({ of }: { of: Result }) {
+function Coverage({ of }: { of: StandingResult }) {
   const unanswered = useStore(cloudService, ({ exists }) => (exists ? of.cloudUnchecked : 0));
   const rows = [
     ["Not looked into", "Locked, larger than 100 MiB, or an archive that can't be opened", of.notChecked],

@@ -2,14 +2,18 @@ import { counted, showCount } from "../../formats/numbers";
 import { showAge } from "../../formats/dates";
 import { scanName, showExtent } from "../../formats/scans";
 import { isRunning, type ScanResult, type ScanState } from "../../stores/scan";
+import type { StandingFinding } from "../../stores/scanFindings";
 
 const WHY_NOTHING =
   "The folders are empty, excluded or can't be read, or hold only kinds of file that this scan leaves out.";
 
+/** A scan's result with its findings as they stand now. */
+export type StandingResult = Omit<ScanResult, "findings"> & { findings: StandingFinding[] };
+
 /** The news of a scan's result: one sentence, and what is behind it. `waiting` are the files that wait for a decision,
  * whoever found them. */
 export function tellResult(
-  result: ScanResult,
+  result: StandingResult,
   stopped: boolean,
   waiting: number,
 ): { title: string; text: string } {
@@ -22,7 +26,7 @@ export function tellResult(
   const checked = `The ${name} ${stopped ? "had " : ""}${verb} ${extent}`;
   const found = findings.length > 0 ? ` and found ${counted(findings.length, "threat")}` : "";
   const known = findings.filter(
-    ({ action, verdict }) => action === "quarantined" && verdict === "malicious",
+    ({ state, verdict }) => state === "quarantined" && verdict === "malicious",
   ).length;
   const held =
     known > 0 && known < findings.length
@@ -43,8 +47,9 @@ export function tellResult(
 }
 
 /** Why files wait beside the scan's own findings, if there are any. */
-function tellOthers({ findings, scanType, cloudUnchecked, notChecked }: ScanResult, waiting: number): string {
-  const others = waiting - findings.filter(({ action }) => action === "pending").length;
+function tellOthers(result: StandingResult, waiting: number): string {
+  const { findings, scanType, cloudUnchecked, notChecked } = result;
+  const others = waiting - countOpen(findings);
   if (others <= 0) return "";
   const which = `the ${others < waiting ? "other " : ""}${others === 1 ? "file that waits" : "files that wait"}`;
   if (scanType !== "recheck") return ` Another scan or Real-Time Protection found ${which}.`;
@@ -53,16 +58,15 @@ function tellOthers({ findings, scanType, cloudUnchecked, notChecked }: ScanResu
     : "";
 }
 
-/** How many of its findings nobody has decided about. */
-export function countOpen({ findings }: ScanResult): number {
-  return findings.filter(({ reviewable }) => reviewable).length;
+/** How many findings wait for a decision. */
+export function countOpen(findings: StandingFinding[]): number {
+  return findings.filter(({ state }) => state === "needs_action").length;
 }
 
-function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolean, waiting: number): string {
-  const inPlace = findings.filter(({ action, reviewable }) => action === "pending" && !reviewable).length;
-  const quarantined = findings.filter(({ action }) => action === "quarantined").length;
+function titleOf(result: StandingResult, stopped: boolean, waiting: number): string {
+  const { findings, notChecked, scanType } = result;
+  const quarantined = findings.filter(({ state }) => state === "quarantined").length;
   if (waiting > 0) return `${counted(waiting, "file waits", "files wait")} for your decision`;
-  if (inPlace > 0) return `${counted(inPlace, "threat was", "threats were")} left in place`;
   if (stopped) return `The ${scanName(scanType)} was stopped`;
   if (findings.length === 0)
     return notChecked > 0 ? "No threats in the files it could read" : "No threats found";
@@ -72,11 +76,11 @@ function titleOf({ findings, notChecked, scanType }: ScanResult, stopped: boolea
 }
 
 /** What screen readers say when the scan's state changes. */
-export function tell(state: ScanState, waiting: number): string {
+export function tell(state: ScanState, result: StandingResult | null, waiting: number): string {
   const name = scanName(state.scanType);
   const found = state.threatsFound.length;
   const threats = found > 0 ? ` ${counted(found, "threat")} found.` : "";
   if (isRunning(state)) return `${name} ${state.status === "paused" ? "paused" : "running"}.${threats}`;
-  if (state.status === "idle" || !state.lastScanResult) return "";
-  return tellResult(state.lastScanResult, state.status === "cancelled", waiting).title;
+  if (state.status === "idle" || !result) return "";
+  return tellResult(result, state.status === "cancelled", waiting).title;
 }

@@ -4,7 +4,7 @@ import type { Exclusion } from "../../core/features/findings";
 import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
 import { counted } from "../../formats/numbers";
-import { nameOf, showName } from "../../formats/paths";
+import { liesIn, nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
 import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
@@ -20,14 +20,14 @@ const fetchBoth = () => Promise.all([exclusions.fetch(), carriedOver.fetch()]);
 /** What scans leave out, and what people marked safe. */
 export function Exclusions() {
   const answer = useStore(exclusions, (state) => state);
-  /** The folder that is scanned again since people removed its exclusion. */
-  const [scannedAgain, setScannedAgain] = useState<string | null>(null);
+  /** The folder whose exclusion people removed last. */
+  const [released, setReleased] = useState<string | null>(null);
   // What was refused on an earlier visit is no news.
   useEffect(() => exclusions.set({ refused: null }), []);
   useEffect(() => void fetchBoth(), []);
 
   function exclude() {
-    setScannedAgain(null);
+    setReleased(null);
     return exclusions.change(async () => {
       const folder = await invoke("choose_folder_to_exclude");
       if (folder !== null && (await mayExclude(folder))) await invoke("add_excluded_folder", { folder });
@@ -36,7 +36,7 @@ export function Exclusions() {
 
   async function remove({ id, kind, path }: Exclusion) {
     const removed = await exclusions.change(() => invoke("remove_exclusion", { id }));
-    setScannedAgain(removed && kind === "folder" ? path : null);
+    setReleased(removed && kind === "folder" ? path : null);
   }
 
   return (
@@ -46,10 +46,7 @@ export function Exclusions() {
         <div className="setting">
           <span>
             Files you marked safe, and folders that are never scanned
-            <small role="status">
-              {scannedAgain !== null &&
-                `${showName(nameOf(scannedAgain))} is no longer excluded. What arrived there meanwhile is checked by the next scan that looks there.`}
-            </small>
+            <small role="status">{released !== null && tellReleased(released, answer.value ?? [])}</small>
             <ErrorText>{answer.refused}</ErrorText>
           </span>
           <button className="button small" onClick={firstClick(exclude)}>
@@ -84,6 +81,15 @@ export function Exclusions() {
   );
 }
 
+/** It may be listed twice, or lie in another excluded folder. */
+function tellReleased(folder: string, list: Exclusion[]): string {
+  const name = showName(nameOf(folder));
+  const other = list.find(({ kind, path }) => kind === "folder" && liesIn(folder, path));
+  return other
+    ? `${name} is still excluded, as ${showName(other.path)} is in this list.`
+    : `${name} is no longer excluded. What arrived there meanwhile is checked by the next scan that looks there.`;
+}
+
 interface ExcludedProps {
   exclusion: Exclusion;
   /** The same file was marked safe again since, with other content. */
@@ -101,11 +107,7 @@ function Excluded({ exclusion: { id, kind, path, added_at }, isFormer, remove }:
         <small>{kind === "folder" ? "Folder not scanned" : `${safe} on ${showDateAndTime(added_at)}`}</small>
         <ErrorText>{folder.error}</ErrorText>
       </div>
-      <button
-        className="button small"
-        aria-label={`Remove ${showName(path)}`}
-        onClick={firstClick(remove)}
-      >
+      <button className="button small" aria-label={`Remove ${showName(path)}`} onClick={firstClick(remove)}>
         Remove
       </button>
       <Menu of={nameOf(path)} choices={folder.choices} />

@@ -1,27 +1,31 @@
 import { useEffect, useState } from "react";
 import { usePath } from "../../core/router";
 import { useStore } from "../../core/store";
+import { whileVisible } from "../../core/whileVisible";
 import { showDateAndTime } from "../../formats/dates";
 import { showFinder, tellDetections, type ToldDetection } from "../../formats/detections";
 import { fileKey, nameOf, showName } from "../../formats/paths";
 import { tellSeen } from "../../formats/threats";
 import { CopyPath } from "../../parts/CopyButton";
 import { DetectionList } from "../../parts/DetectionList";
-import { ErrorText } from "../../parts/ErrorText";
 import { FilePath } from "../../parts/FilePath";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
-import { ReviewRecord } from "../../parts/ReviewRecord";
+import { ToReview } from "../../parts/ToReview";
 import { WaitingFile } from "../../parts/WaitingFile";
 import { allDetections } from "../../stores/detections";
+import { protection } from "../../stores/protection";
 import { quarantine } from "../../stores/quarantine";
+
+const LOOK_EVERY_MS = 15_000;
 
 /** One detection with what can be done about it, and below it all others. */
 export default function ThreatPage() {
   const id = usePath().split("/")[2];
-  const { value, refused } = useStore(allDetections, (state) => state);
+  const value = useStore(allDetections, (state) => state.value);
   const changes = useStore(quarantine, (state) => state.changes);
-  useEffect(() => void quarantine.fetch(), []);
-  useEffect(() => void allDetections.fetch(), [changes]);
+  const findings = useStore(protection, (state) => state.findings);
+  // At once when something was found or decided.
+  useEffect(() => whileVisible(look, LOOK_EVERY_MS), [findings, changes]);
 
   const history = tellDetections(value ?? []);
   const opened = history.find((each) => each.id === id);
@@ -29,16 +33,23 @@ export default function ThreatPage() {
   const detection = opened && (history.find((each) => isOfSameFile(each, opened)) ?? opened);
   return (
     <div className="page">
-      <header className="title">
-        <h1>{detection ? showName(nameOf(detection.path)) : "Detections"}</h1>
-        {id && value && !detection && <p>That detection is not in the history.</p>}
-        {detection && <p>{detection.outcome}</p>}
-        <ErrorText>{refused}</ErrorText>
-      </header>
+      {detection?.review ? (
+        <ToReview detections={[detection]} history={allDetections} />
+      ) : (
+        <header className="title">
+          <h1>{detection ? showName(nameOf(detection.path)) : "Detections"}</h1>
+          {id && value && !detection && <p>That detection is not in the history.</p>}
+          {detection && <p>{detection.outcome}</p>}
+        </header>
+      )}
       {detection && <Decision of={detection} />}
       <DetectionList history={allDetections} />
     </div>
   );
+}
+
+function look() {
+  return Promise.all([quarantine.fetch(), allDetections.fetch()]);
 }
 
 function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {
@@ -48,21 +59,19 @@ function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {
 /** What can be done about it now, if anything, and what is known of it. */
 function Decision({ of }: { of: ToldDetection }) {
   const held = useStore(quarantine, (state) => state.items.find(({ id }) => id === of.id));
-  const [decided, setDecided] = useState(false);
-  const settled = () => {
-    setDecided(true);
-    void allDetections.fetch();
-  };
   // It stays after the decision, to say what came of it.
-  const file =
-    of.waits || decided ? (
-      <WaitingFile detection={of} settled={settled} />
-    ) : (
-      held && <QuarantinedFile item={held} />
-    );
+  const [waited, setWaited] = useState(of.waits);
+  if (of.waits && !waited) setWaited(true);
+  const record = waited ? (
+    <WaitingFile file={of} fate={of.waits ? undefined : of.outcome} />
+  ) : (
+    held && <QuarantinedFile item={held} />
+  );
+  // What asks for a review has its record above.
+  const file = !of.review && record;
   return (
     <>
-      {file ?? (of.review && <ReviewRecord detection={of} history={allDetections} />)}
+      {file}
       <Facts of={of} seen={file || of.action === "alerted" ? null : tellSeen(of.name)} />
     </>
   );

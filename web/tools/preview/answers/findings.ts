@@ -22,32 +22,41 @@ if (asked.has("excluded"))
   for (const path of ["/Users/rosa/Downloads", "/Users/rosa/Documents/Tools"])
     exclusions.push({ ...folder, id: path, path });
 
-const waits = asked.get("status") === "threats";
+const status = asked.get("status");
+/** Of an attack only its note waits. */
+const waits = (id: string) =>
+  status === "threats" ? !quarantinedIds.includes(id) : status === "alerts" && id === threats[0]!.id;
 const ACTIONS = ["reported", "reported", "allowed", "restored", "quarantined", "quarantined", "cleared"];
 const detections = threats.map((threat, at): Detection => {
-  const action = waits && !quarantinedIds.includes(threat.id) ? "reported" : ACTIONS[at]!;
-  return { ...threat, action, source: "scan:quick", ...(action === "reported" && { still_there: waits }) };
+  const action = waits(threat.id) ? "reported" : ACTIONS[at]!;
+  const still_there = waits(threat.id);
+  return { ...threat, action, source: "scan:quick", ...(action === "reported" && { still_there }) };
 });
-const reviews: Detection[] = [
-  {
+const alerts = ["Documents", "Documents/Clients"].map(
+  (folder, at): Detection => ({
     ...threats[0]!,
-    id: "alert",
+    id: `alert-${at}`,
+    path: `/Users/rosa/${folder}`,
     name: "Ransomware Behavior Detected",
     threat_type: "ransomware",
     action: "alerted",
     source: null,
     review: "alert",
-  },
-  {
-    ...threats[4]!,
-    id: "gone",
-    action: "reported",
-    source: "realtime",
-    still_there: false,
-    review: "check",
-  },
+  }),
+);
+const gone: Detection = {
+  ...threats[4]!,
+  id: "gone",
+  action: "reported",
+  source: "realtime",
+  still_there: false,
+  review: "check",
+};
+const history = [
+  ...(status === "alerts" ? alerts : []),
+  ...(asked.get("list") === "reviews" ? [gone] : []),
+  ...detections,
 ];
-const history = asked.get("list") === "reviews" ? [...reviews, ...detections] : detections;
 
 const STATES: Record<string, FoundFile["state"]> = {
   quarantined: "quarantined",

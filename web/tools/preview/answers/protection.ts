@@ -11,7 +11,7 @@ const empty = asked.get("list") === "empty";
 /** With &offline there is no word from the cloud service. */
 const offline = asked.has("offline");
 
-/** &status=protected, partial, at-risk, threats, attention or disabled; unread without counts, alerts with alerts alone.
+/** &status=protected, partial, at-risk, threats, attention or disabled; unread without counts, alerts during an attack.
  * With &broken a module does not run, and with &blocked it may not look into some folders. */
 const status = asked.get("status") ?? "protected";
 const OVERALL: Record<string, OverallStatus> = { unread: "protected", alerts: "threats" };
@@ -37,7 +37,7 @@ const modules: ModuleStatus[] = [
   { id: "webcam", name: "Webcam Alert", enabled: false, status: "unavailable" },
   { id: "process", name: "Process Monitor", enabled: false, status: "unavailable" },
 ];
-const waiting = status === "threats" ? 5 : 0;
+const waiting = { threats: 5, alerts: 1 }[status] ?? 0;
 const off = { partial: 1, "at-risk": 2, disabled: 3 }[status] ?? 0;
 for (const module of modules.slice(3 - off, 3)) {
   module.enabled = asked.has("broken");
