@@ -2,7 +2,10 @@
 import assert from "node:assert/strict";
 import { execFileSync, spawn } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
 import { noCloud } from "../cloud/service.mjs";
 import { programs } from "../driver/driver.mjs";
 import { homeWithHangingFolder } from "../driver/hanging_folder.mjs";
@@ -36,11 +39,17 @@ test("a program that hangs leaves no window behind, and the next one protects", 
   const empty = screen();
   const made = await homeWithHangingFolder(t, "Downloads", "a file is read");
   if (!made) return t.skip("no such mounts here");
-  const { home, silent } = made;
+  const { home, folder, silent } = made;
 
   const first = start(home);
-  await silent;
   await until("the page has its processes, and the window shows", () => webProcesses(home).length > 1 && screen() !== empty);
+  let isSilent = false;
+  silent.then(() => (isSilent = true));
+  await until("a new file there was read", async () => {
+    spawn("cp", [fileURLToPath(import.meta.url), join(folder, "new.txt")]); // which may hang, too
+    await sleep(1000);
+    return isSilent;
+  });
   first.kill("SIGTERM"); // as at the end of a session
   await until("the window is gone", () => screen() === empty, 5);
   await until("the page's processes have ended", () => webProcesses(home).length === 0, 15);

@@ -6,6 +6,7 @@
 #include "base/panic.h"
 #include "engine/cache.h"
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace monitors {
 
