@@ -189,7 +189,12 @@ bool FolderTrees::go_on(Listing& listing, std::chrono::steady_clock::time_point 
   for (int count = 1; listing.next != std::filesystem::directory_iterator(); ++count) {
     look_at_entry(*listing.next, listing);
     listing.next.increment(failure);
-    if (failure) return false;
+    if (failure) {
+      const Look look = listing.look;
+      forget_watch(listing.folder.watch);  // and the listing with it: the next look finds the folder as new
+      failed(look, failure.value());
+      return false;
+    }
     if (count % kAtOnce == 0 && std::chrono::steady_clock::now() >= end) return true;
   }
   return false;
@@ -198,7 +203,7 @@ bool FolderTrees::go_on(Listing& listing, std::chrono::steady_clock::time_point 
 void FolderTrees::look_at_entry(const std::filesystem::directory_entry& entry, const Listing& listing) {
   const Look& look = listing.look;
   const std::string path = look.folder + entry.path().native().substr(listing.folder.place.size());
-  if (mounts_.elsewhere.contains(path)) return;
+  if (mounts_.elsewhere.contains(path) || is_out_of_reach(path)) return;
   std::error_code failure;
   if (entry.is_symlink(failure)) return;
   if (entry.is_directory(failure)) {

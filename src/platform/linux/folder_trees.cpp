@@ -7,6 +7,8 @@
 #include <sys/inotify.h>
 #include <sys/stat.h>
 
+#include "platform/accounts.h"
+
 namespace platform {
 
 namespace {
@@ -18,6 +20,9 @@ constexpr auto kClockSlack = 100ms;
 
 /// Whoever makes events faster than they are read must not keep folders from being looked through.
 constexpr auto kLongestGulp = 50ms;
+
+/// The same in bytes of paths. Those that another account makes may be the longest that there are.
+constexpr std::size_t kLargestGulp = 4 * 1024 * 1024;
 
 }  // namespace
 
@@ -113,7 +118,8 @@ bool FolderTrees::read_queue() {
   constexpr ssize_t kLongestEvent = sizeof(inotify_event) + NAME_MAX + 1;
   const auto end = std::chrono::steady_clock::now() + kLongestGulp;
   bool is_all = false;
-  while (!is_all && std::chrono::steady_clock::now() < end) {
+  gulp_size_ = 0;
+  while (!is_all && gulp_size_ < kLargestGulp && std::chrono::steady_clock::now() < end) {
     const times::Time before = times::now();
     const ssize_t size = ::read(queue_.number(), buffer, sizeof buffer);
     for (const char* next = buffer; next < buffer + size;) {
@@ -145,9 +151,16 @@ void FolderTrees::handle(const inotify_event& event) {
   // Nobody can open that. Another account can make such folders by moving them into each other, and with all
   // their paths the events would fill the memory.
   if (folder->size() >= PATH_MAX) return forget_watch(event.wd);
-  if (path.size() >= PATH_MAX) return;
+  if (is_out_of_reach(path)) return;
+  gulp_size_ += path.size();
   if ((event.mask & IN_ISDIR) != 0) handle_folder(event, path);
   else handle_file(event, path);
+}
+
+bool FolderTrees::is_out_of_reach(const std::string& path) {
+  const bool is_too_long = path.size() >= PATH_MAX;
+  any_out_of_reach_ = any_out_of_reach_ || is_too_long;
+  return is_too_long;
 }
 
 void FolderTrees::handle_folder(const inotify_event& event, const std::string& path) {
@@ -167,7 +180,8 @@ void FolderTrees::folder_renamed(const std::string& from, const std::string& to)
   const bool is_news_to_somebody = std::ranges::any_of(tops_, [&](const auto& top) {
     return files::lies_in(to, top.second) && !files::lies_in(from, top.second);
   });
-  if (is_news_to_somebody || !folders_.has(from)) {
+  const bool may_come_in_reach = any_out_of_reach_ && to.size() < from.size();
+  if (is_news_to_somebody || may_come_in_reach || !folders_.has(from)) {
     forget_tree(from);
     look_at(to, kAlways);
     return;
@@ -228,12 +242,16 @@ void FolderTrees::keep_untold(times::Time since) {
 }
 
 /// A further name of an older file is whole already: nobody will close it. Links and pipes are nobody's news.
+/// Nor does another account's file wait to be closed while many do: it may make them without ever opening
+/// one.
 void FolderTrees::tell_linked_files() {
+  constexpr std::size_t kMostOpen = 1000;
   for (const std::string& path : std::exchange(just_opened_, {})) {
     if (!open_files_.contains(path) || !reaches(reach_, path)) continue;
     struct stat found {};
     const bool is_file = ::lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
-    if (is_file && found.st_nlink == 1) continue;
+    const bool may_wait = open_files_.size() <= kMostOpen || !is_another_accounts(found.st_uid);
+    if (is_file && found.st_nlink == 1 && may_wait) continue;
     open_files_.erase(path);
     if (is_file) tell(FileEventKind::Created, path);
   }

@@ -136,6 +136,8 @@ class FolderTrees {
   static std::size_t most_watches();
 
   void handle(const inotify_event& event);
+  /// Whether the path is longer than any that can be opened.
+  bool is_out_of_reach(const std::string& path);
   void handle_folder(const inotify_event& event, const std::string& path);
   void handle_file(const inotify_event& event, const std::string& path);
   void end_gulp();
@@ -200,6 +202,10 @@ class FolderTrees {
   /// By the top's place.
   std::map<std::string, Failure> failures_;
   std::vector<FileEvent> events_;
+  /// How long all paths were that the system told of in this gulp.
+  std::size_t gulp_size_ = 0;
+  /// Whether there ever was such a file. Once its folder has a shorter path, it is news.
+  bool any_out_of_reach_ = false;
   KnownNames names_;
   /// New files that were not closed yet, each with whether its name was known, and those among them that came
   /// with this gulp.

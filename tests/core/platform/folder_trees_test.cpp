@@ -1,3 +1,4 @@
+#include <climits>
 #include <fcntl.h>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -146,6 +147,20 @@ TEST_F(FolderTreesTest, PathsStayRightWhenFoldersMove) {
   news();
   write(elsewhere_ / "b/c/private");
   EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(FolderTreesTest, WhatNobodyCouldOpenIsNewsOnceItsPathIsShorter) {
+  const std::string name(200, 'd');
+  std::filesystem::path folder = top_ / name;
+  while ((folder / name).native().size() < PATH_MAX) folder /= name;
+  std::filesystem::create_directories(folder);
+  news();
+  const OpenFile held(::open(folder.c_str(), O_PATH | O_CLOEXEC));
+  write(std::filesystem::path("/proc/self/fd") / std::to_string(held.number()) / name);
+  clock_ahead = 3600;
+  EXPECT_THAT(news(), IsEmpty());
+  std::filesystem::rename(top_ / name, top_ / "short");
+  EXPECT_TRUE(tells(top_ / "short" / folder.lexically_relative(top_ / name) / name));
 }
 
 TEST_F(FolderTreesTest, LeavesOutTheProgramsOwnFolderUnderAnyName) {
