@@ -3,6 +3,7 @@
 #include "base/logging.h"
 #include "base/panic.h"
 #include "db/database.h"
+#include "platform/accounts.h"
 #include "platform/answering.h"
 #include "protection/monitors/file_findings.h"
 #include "quarantine/vault.h"
@@ -55,7 +56,23 @@ bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResu
   return is_settled;
 }
 
+/// Another account can make harmful files by the million, and the store grows with each finding.
+bool FileChecker::is_one_too_many(const std::filesystem::path& file) {
+  constexpr std::size_t kMostOfOthers = 1000;
+  constexpr auto kWithin = 1h;
+  const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
+  if (facts.ok() && !platform::is_another_accounts(facts->owner)) return false;
+  if (Moment::clock::now() - others_since_ >= kWithin) {
+    others_since_ = Moment::clock::now();
+    found_of_others_ = 0;
+  }
+  if (++found_of_others_ == kMostOfOthers + 1)
+    logging::warn("Real-time protection: other accounts' files are passed over, since too many are harmful");
+  return found_of_others_ > kMostOfOthers;
+}
+
 bool FileChecker::handle(const types::Detection& found, Verdict verdict) {
+  if (is_one_too_many(found.file)) return true;
   const FindingOutcome outcome = settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine);
   with_.store->add_to_stats(with_.state->stats, {.threats_blocked = outcome.is_quarantined,
                                                  .malware_detected = outcome.is_new_malware});

@@ -27,11 +27,15 @@ class FileChecker {
 
  private:
   bool handle(const types::Detection& found, types::Verdict verdict);
+  bool is_one_too_many(const std::filesystem::path& file);
   void count_file();
 
   const scans::Services& with_;
   RealtimeCloud& cloud_;
   Moment stats_saved_at_ = Moment::clock::now();
+  /// How many findings other accounts' files gave since that moment.
+  std::size_t found_of_others_ = 0;
+  Moment others_since_ = Moment::clock::now();
 };
 
 }  // namespace monitors
