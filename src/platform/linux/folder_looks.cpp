@@ -42,6 +42,8 @@ Result<OpenFile> open_folder(const std::string& folder) {
   return files::opened(static_cast<int>(opened));
 }
 
+std::size_t hash_of(const std::string& folder) { return std::hash<std::string>()(folder); }
+
 AppError watch_error(int system_error, bool is_others) {
   if (system_error != ENOSPC) return error::io(system_error);
   return {
@@ -149,6 +151,7 @@ bool FolderTrees::look_later(Look look, Tree* tree) {
     return false;
   }
   if (look.is_others) {
+    if (look.since == kAlways && !others_to_find_.insert(hash_of(look.folder)).second) return true;
     if (looks_at_others_.trees.empty()) looks_at_others_.trees.emplace_back();
     tree = &looks_at_others_.trees.back();
   } else if (tree == nullptr) {
@@ -161,6 +164,7 @@ bool FolderTrees::look_later(Look look, Tree* tree) {
 /// What can't be entered because it has another name by now is found unwatched below that name.
 std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
   looks_after_renaming_.erase(look.folder);
+  if (look.is_others && look.since == kAlways) others_to_find_.erase(hash_of(look.folder));
   Result<Entered> entered = enter(look.folder);
   if (!entered.ok()) {
     failed(look, entered.error().system_error);

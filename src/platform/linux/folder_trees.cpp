@@ -101,6 +101,7 @@ void FolderTrees::stop_watching(const std::string& folder) {
     for (Tree& tree : looks->trees) std::erase_if(tree, is_over);
   }
   looks_after_renaming_.clear();
+  others_to_find_.clear();
   std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
   std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
   for (auto& [is_others, paths] : closed_to_us_)

@@ -220,6 +220,9 @@ class FolderTrees {
   /// Folders that got another name in this gulp, and those that wait to be looked through for that.
   std::unordered_set<std::string> renamed_;
   std::unordered_set<std::string> looks_after_renaming_;
+  /// Hashes of other accounts' folders that wait to be looked through as new ones: once is enough, however
+  /// often they are renamed before their turn comes.
+  std::unordered_set<std::size_t> others_to_find_;
   /// Everything that happened before this moment was told, but for what follows.
   times::Time settled_;
   /// Since when there are new files that nobody has closed, or folders that can't be watched. The next watch
