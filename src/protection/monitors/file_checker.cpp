@@ -46,9 +46,14 @@ ScanResult scan_changed(const std::filesystem::path& path, const scans::Services
       .value_or(engine::FileScanResult{.kept_closed = true});
 }
 
+bool may_be_others(const std::filesystem::path& file) {
+  const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
+  return !facts.ok() || platform::is_another_accounts(facts->owner);
+}
+
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
   if (result.kept_closed) return false;
-  result = cloud_.check(path, std::move(result), Moment::clock::now());
+  result = cloud_.check(path, std::move(result), Moment::clock::now(), may_be_others(path));
   const bool is_settled =
       !result.threat ||
       handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);
@@ -60,8 +65,7 @@ bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResu
 bool FileChecker::is_one_too_many(const std::filesystem::path& file) {
   constexpr std::size_t kMostOfOthers = 1000;
   constexpr auto kWithin = 1h;
-  const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
-  if (facts.ok() && !platform::is_another_accounts(facts->owner)) return false;
+  if (!may_be_others(file)) return false;
   if (Moment::clock::now() - others_since_ >= kWithin) {
     others_since_ = Moment::clock::now();
     found_of_others_ = 0;

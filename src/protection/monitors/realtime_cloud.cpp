@@ -41,7 +41,7 @@ void turn_into_finding(const std::filesystem::path& path, const engine::ThreatLo
 }  // namespace
 
 engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, engine::FileScanResult result,
-                                            Moment now) {
+                                            Moment now, bool is_others) {
   if (result.verdict != Verdict::Clean || result.not_checked || !result.hashes) return result;
   if (!engine::quick_scan_wants(path)) return result;
   forget_old_answers(now);
@@ -55,6 +55,7 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
   }
   for (const hasher::FileHashes& hashes : digests) {
     if (answers_.contains(hashes.sha256)) continue;
+    if (is_others && waiting_.size() >= kMostInQuestion) break;
     if (waiting_.size() >= kMostWaiting) {
       logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", kMostWaiting,
                     path.native());

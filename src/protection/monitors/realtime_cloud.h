@@ -22,8 +22,10 @@ namespace monitors {
 class RealtimeCloud {
  public:
   /// The result as it is, or turned into a finding where the service knows the file or something in it. What
-  /// was never asked about is noted for the next question.
-  engine::FileScanResult check(const std::filesystem::path& path, engine::FileScanResult result, Moment now);
+  /// was never asked about is noted for the next question. Another account's files only while few wait: the
+  /// person's own would find no place behind them.
+  engine::FileScanResult check(const std::filesystem::path& path, engine::FileScanResult result, Moment now,
+                               bool is_others = false);
 
   /// When to ask next; nothing while an answer is awaited or there is nothing to ask. While scans are
   /// `urgent`, more digests are collected first.

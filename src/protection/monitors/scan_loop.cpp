@@ -5,7 +5,6 @@
 #include "base/logging.h"
 #include "base/panic.h"
 #include "engine/cache.h"
-#include "platform/accounts.h"
 #include "platform/mounts.h"
 
 namespace monitors {
@@ -23,11 +22,6 @@ constexpr auto kBetweenLooksAtTheEnd = 50ms;
 std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
   if (!a || !b) return a ? a : b;
   return std::min(*a, *b);
-}
-
-bool may_be_others(const std::string& path) {
-  const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  return !facts.ok() || platform::is_another_accounts(facts->owner);
 }
 
 }  // namespace

@@ -136,6 +136,17 @@ TEST_F(RealtimeCloudTest, AsksTwentyTimesAMinuteAtMost) {
   EXPECT_EQ(cloud_.next_question(false, now_), first + 1min);
 }
 
+TEST_F(RealtimeCloudTest, OtherAccountsFilesLeaveThePersonsTheirTurn) {
+  for (int i = 0; i < 30'000; ++i) {
+    const std::string number = std::to_string(i);
+    cloud_.check(number + ".exe", clean(number), now_, true);
+  }
+  check("own.exe", "own");
+  ask();
+  answer({});
+  EXPECT_THAT(ask(), ElementsAre("md5-own", "sha-own"));
+}
+
 TEST_F(RealtimeCloudTest, ASilentServiceIsAskedLaterAndLater) {
   add(3);
   for (const auto pause : {60s, 120s, 240s, 480s, 600s, 600s}) {
