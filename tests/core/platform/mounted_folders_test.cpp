@@ -71,7 +71,8 @@ TEST_F(FolderTreesTest, NobodyAsksAnotherComputerWhereverItsFolderIsMounted) {
     if (silent < 0) return 2;
     ::alarm(20);
     trees_ = FolderTrees::open({}).value();
-    trees_.set_tops({{top_, platform::ToldUntil{times::now() - 1h, {}}}, {remote, {}}, {link, {}}, {later, {}}});
+    trees_.set_tops(
+        {{top_, platform::ToldUntil{times::now() - 1h, {}}}, {remote, {}}, {link, {}}, {later, {}}});
     if (!tells(top_ / "old/file") || !trees_.has_top_elsewhere()) return 3;
     // It covers a folder that is watched, and what has just happened there.
     write(later / "covered");
