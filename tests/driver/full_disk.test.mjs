@@ -3,12 +3,14 @@
 //   DISK=btrfs SECONDS=1800 SEED=7 node --test tests/driver/full_disk.test.mjs
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync, linkSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statfsSync, writeFileSync,
+} from "node:fs";
 import { basename, join } from "node:path";
 import test from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { noCloud } from "../cloud/service.mjs";
-import { eicar, isWhole, suspiciousScript, textOf } from "../files.mjs";
+import { eicar, isWhole, putFile, suspiciousScript, textOf } from "../files.mjs";
 import { randomNumbers } from "../random.mjs";
 import { until } from "../until.mjs";
 import { Driver, privateHome } from "./driver.mjs";
@@ -208,4 +210,30 @@ test(`a full disk costs no file and no protection (DISK=${kind}, SEED=${seed})`,
     t.diagnostic(`${person.given.size} files, of which ${person.wanted.size} were wanted back`);
   };
   await Promise.race([work(), driver.ended.then((how) => assert.fail(`the program ended: ${how}`))]);
+});
+
+test("a harmful file with many names leaves room, and a small one never stays", needsDisk, async (t) => {
+  const disk = new SmallDisk(kind);
+  const home = privateHome(t, disk.folder);
+  t.after(() => disk.giveBack());
+  const unpacked = join(home, "elsewhere");
+  const first = putFile(home, "elsewhere/0.zip", archiveWith(3_000_000));
+  for (let number = 1; number < 60; ++number) linkSync(first, join(unpacked, `${number}.zip`));
+  const downloads = join(home, "Downloads");
+  mkdirSync(downloads);
+  const driver = await Driver.start(home, noCloud);
+  const room = () => statfsSync(home).bavail;
+  const before = room();
+  renameSync(unpacked, join(downloads, "unpacked"));
+  await until("each is in quarantine or waits for a decision", async () => {
+    const findings = await driver.result("get_findings", { limit: 1000 });
+    return findings.length === 60;
+  });
+  t.diagnostic(`${readdirSync(join(downloads, "unpacked")).length} names stay, and ${room() / before} of the room`);
+  assert.ok(room() > before / 3, "half of the room stays free, but for what the program notes");
+
+  disk.fill(10_000_000);
+  const small = putFile(home, "Downloads/small.com", eicar);
+  await until("it is in quarantine, which holds more than is free", () => !existsSync(small));
+  await driver.end();
 });

@@ -1,5 +1,6 @@
 #include "platform/files_apart.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <future>
@@ -25,6 +26,8 @@ class Parent {
   Parent() {
     std::thread([this] { live(); }).detach();
   }
+
+  bool is_of_this_process() const { return process_ == ::getpid(); }
 
   std::future<void> start(const std::function<void()>& work) {
     const auto task = std::make_shared<std::packaged_task<void()>>(work);
@@ -59,16 +62,22 @@ class Parent {
     }
   }
 
+  const pid_t process_ = ::getpid();
   std::mutex mutex_;
   std::condition_variable changed_;
   std::deque<Task> waiting_;
 };
 
+/// It lives as long as the process. A forked one has none of its threads, and needs another.
+Parent& parent() {
+  static std::atomic<Parent*> known = nullptr;
+  Parent* one = known;
+  if (one == nullptr || !one->is_of_this_process()) known = one = new Parent;  // two would do no harm
+  return *one;
+}
+
 }  // namespace
 
-void run(const std::function<void()>& work) {
-  static Parent& parent = *new Parent;  // it lives as long as the process
-  parent.start(work).get();
-}
+void run(const std::function<void()>& work) { parent().start(work).get(); }
 
 }  // namespace files_apart

@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "base/folder_entries.h"
 #include "platform/accounts.h"
 #include "platform/build_id.h"
 #include "platform/files_apart.h"
@@ -62,8 +63,7 @@ Result<> start(const std::string& program, const std::vector<std::string>& argum
 
 /// What is inherited, such as the standard streams, may be in use by whoever started us.
 void shut_down_own_connections() {
-  std::error_code unreadable;
-  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd", unreadable)) {
+  for (const auto& entry : FolderEntries("/proc/self/fd")) {
     const int number = std::atoi(entry.path().filename().c_str());
     if ((::fcntl(number, F_GETFD) & FD_CLOEXEC) != 0) ::shutdown(number, SHUT_RDWR);  // fails for other files
   }

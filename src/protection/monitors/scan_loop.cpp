@@ -26,7 +26,6 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 }
 
 bool may_be_others(const std::string& path) {
-  if (platform::is_distant(path)) return true;  // nobody may answer
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   return !facts.ok() || platform::is_another_accounts(facts->owner);
 }
