@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <string>
 
 namespace platform {
@@ -11,6 +12,10 @@ uint32_t own_account();
 /// Whether what has this owner belongs to neither this person nor root: to an account that may want to harm
 /// the person. The account's number, as files::Facts has it.
 bool is_another_accounts(uint32_t owner);
+
+/// The same for a file; also when it is gone, or nobody can tell. Whoever wants to harm the person can make
+/// such files by the million.
+bool may_be_another_accounts(const std::filesystem::path& file);
 
 /// What people call the account. Empty where the system doesn't know it. It may ask another computer first,
 /// so never on the main thread.

@@ -3,11 +3,18 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include "base/files.h"
+
 namespace platform {
 
 uint32_t own_account() { return ::geteuid(); }
 
 bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != own_account(); }
+
+bool may_be_another_accounts(const std::filesystem::path& file) {
+  const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
+  return !facts.ok() || is_another_accounts(facts->owner);
+}
 
 std::string name_of_account(uint32_t number) {
   char texts[16 * 1024];

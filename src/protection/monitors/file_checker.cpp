@@ -22,7 +22,7 @@ using ScanResult = std::optional<engine::FileScanResult>;
 ScanResult scan(const std::filesystem::path& path, const scans::Services& services,
                 const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  if (!facts.ok() && files::may_pass(facts.error())) return engine::FileScanResult{.kept_closed = true};
+  if (!facts.ok() && files::may_pass(facts.error())) return engine::FileScanResult{.readable_later = true};
   if (!facts.ok() || !facts->is_regular || services.vault->take_restored(path)) return std::nullopt;
   try {
     return engine::scan_file(path, {.cache = services.cache.get(),
@@ -43,17 +43,13 @@ ScanResult scan_changed(const std::filesystem::path& path, const scans::Services
   if (!platform::is_distant(path)) return scan(path, services, stop);
   const auto look = [=](const std::stop_token& given_up) { return scan(path, services, given_up); };
   return platform::look_anywhere<ScanResult>(path, look, stop)
-      .value_or(engine::FileScanResult{.kept_closed = true});
-}
-
-bool may_be_others(const std::filesystem::path& file) {
-  const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
-  return !facts.ok() || platform::is_another_accounts(facts->owner);
+      .value_or(engine::FileScanResult{.readable_later = true});
 }
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
-  if (result.kept_closed) return false;
-  result = cloud_.check(path, std::move(result), Moment::clock::now(), may_be_others(path));
+  if (result.readable_later) return false;
+  result =
+      cloud_.check(path, std::move(result), Moment::clock::now(), platform::may_be_another_accounts(path));
   const bool is_settled =
       !result.threat ||
       handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);
@@ -65,7 +61,7 @@ bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResu
 bool FileChecker::is_one_too_many(const std::filesystem::path& file) {
   constexpr std::size_t kMostOfOthers = 1000;
   constexpr auto kWithin = 1h;
-  if (!may_be_others(file)) return false;
+  if (!platform::may_be_another_accounts(file)) return false;
   if (Moment::clock::now() - others_since_ >= kWithin) {
     others_since_ = Moment::clock::now();
     found_of_others_ = 0;

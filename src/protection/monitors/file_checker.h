@@ -15,9 +15,6 @@ std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& 
                                                    const scans::Services& services,
                                                    const std::stop_token& stop);
 
-/// Whether it belongs to another account, which may make any number of files. Also when nobody can tell.
-bool may_be_others(const std::filesystem::path& file);
-
 /// Deals with what a scan gave: quarantines or reports what was found, and counts. For one thread.
 class FileChecker {
  public:

@@ -5,6 +5,7 @@
 #include "base/logging.h"
 #include "base/panic.h"
 #include "engine/cache.h"
+#include "platform/accounts.h"
 #include "platform/mounts.h"
 
 namespace monitors {
@@ -66,7 +67,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
 }
 
 void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result) {
-  const bool is_kept_closed = result && result->kept_closed;
+  const bool is_unread = result && result->readable_later;
   bool is_settled = true;
   try {
     is_settled = !result || checker_.settle(path, std::move(*result));
@@ -79,12 +80,12 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   // Another account may keep files closed by the thousand, and the person's own must not wait for them.
   constexpr std::size_t kMostOfOthers = 1000;
   PathQueue& queue = changed_->queue_of(path);
-  const bool is_others = may_be_others(path);
+  const bool is_others = platform::may_be_another_accounts(path);
   const bool may_try_again = !is_others || queue.count_later() < kMostOfOthers;
   const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
   if (next_try) {
     queue.push_later(path, *next_try, is_others);
-  } else if (is_kept_closed) {
+  } else if (is_unread) {
     logging::warn("Real-time protection: gave up trying to read {}", path);
   } else {
     logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
