@@ -6,6 +6,7 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
+#include "platform/accounts.h"
 #include "platform/file_times.h"
 
 namespace engine {
@@ -105,8 +106,9 @@ bool FileHashCache::may_keep(const std::filesystem::path& path, const OpenFile& 
                              const files::Facts& facts) const {
   // What changed just now often changes again, and the disk is spared what is soon deleted.
   constexpr auto kAtRest = 1min;
-  return facts.changed + kAtRest <= clock_.now() && text::is_valid_utf8(path.native()) &&
-         platform::shows_next_change(file);
+  // Another account could fill the cache, with the longest paths that there are.
+  return !platform::is_another_accounts(facts.owner) && facts.changed + kAtRest <= clock_.now() &&
+         text::is_valid_utf8(path.native()) && platform::shows_next_change(file);
 }
 
 void FileHashCache::update(const std::filesystem::path& path, const files::Facts& facts,

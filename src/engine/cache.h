@@ -49,7 +49,7 @@ class FileHashCache {
                                                       const files::Facts& facts);
 
   /// Asked before a file is read: whether its digests may be remembered. Not those of a path that is no valid
-  /// text, nor of a file that may change and look the same.
+  /// text, nor of another account's file, nor of a file that may change and look the same.
   bool may_keep(const std::filesystem::path& path, const OpenFile& file, const files::Facts& facts) const;
   /// Only what may be kept, with `facts` that were the same before the file was read and after. The store
   /// hears of it with the next save().
