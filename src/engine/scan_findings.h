@@ -33,6 +33,7 @@ class ScanFindings {
   /// While a file waits as it was found, it keeps its report, which is of this look at it from now on. False
   /// when it has none, or has changed since: then this is news, but not to a re-check.
   bool join_report(types::Detection& detection);
+  bool is_one_too_many(const std::string& path);
   void close(const std::vector<std::string>& findings, std::string_view action, std::string_view why) const;
 
   const std::string scan_type_;
@@ -40,6 +41,7 @@ class ScanFindings {
   const std::stop_token stop_;
   std::vector<types::ThreatInfo> threats_;
   uint64_t quarantined_ = 0;
+  std::size_t found_of_others_ = 0;
 };
 
 }  // namespace engine
