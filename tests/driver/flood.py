@@ -50,19 +50,8 @@ def folders_in_folders(folder):
             os.rename("other", "one", src_dir_fd=end, dst_dir_fd=end)
 
 
-def files_that_nobody_closes(folder):
-    """Each has a long path, too."""
-    os.chdir(folder)
-    for _ in range(15):
-        os.mkdir("d" * 248)
-        os.chdir("d" * 248)
-    for number in range(150_000):
-        os.mknod(str(number))
-
-
 os.umask(0)
-for work in [names_that_anybody_may_delete, folders_in_folders, files_that_nobody_closes,
-             names_that_nobody_else_may_delete]:
+for work in [names_that_anybody_may_delete, folders_in_folders, names_that_nobody_else_may_delete]:
     os.mkdir(f"{top}/{work.__name__}")
     if os.fork() == 0:
         work(f"{top}/{work.__name__}")

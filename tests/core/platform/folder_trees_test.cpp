@@ -81,6 +81,16 @@ TEST_F(FolderTreesTest, TellsAFileOnceItIsClosedOrLinkedOrOpenForLong) {
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, top_ / "download"}));
 }
 
+TEST_F(FolderTreesTest, AnotherAccountsFilesWaitToBeClosedOnlyWhileFewDo) {
+  constexpr uid_t kAnother = 4321;
+  for (int i = 0; i < 1500; ++i) {
+    const std::string file = top_ / std::to_string(i);
+    if (::mknod(file.c_str(), S_IFREG | 0644, 0) != 0 || ::chown(file.c_str(), kAnother, -1) != 0)
+      GTEST_SKIP() << "only root can make another account's files";
+  }
+  EXPECT_THAT(news(), testing::SizeIs(500));
+}
+
 TEST_F(FolderTreesTest, TellsWhatMayBeReadOnlyLater) {
   using std::filesystem::perms;
   const WithoutPrivileges as_anybody;
