@@ -77,6 +77,8 @@ struct Failure {
   Kind kind = Kind::Unreached;
   /// For logs and technical messages.
   std::string reason;
+  /// The proxy on the way to a secure address answered that it wants a login.
+  bool proxy_wants_login = false;
 };
 
 using Outcome = std::variant<Answer, Failure>;

@@ -145,9 +145,7 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
   if (!looks.may_have_proxy) seen.hosts_entry = find_in_hosts_file(site.host);
   seen.outside = std::move(looks.service.outside);
   seen.outside_addresses = std::move(looks.service.addresses);
-  const bool waits_for_login = looks.network.proxy_wants_login && looks.may_have_proxy;
-  seen.sign_in_page =
-      looks.network.sign_in_page || (waits_for_login && std::holds_alternative<NotGiven>(looks.given));
+  seen.sign_in_page = looks.network.sign_in_page;
   seen.online = looks.network.answered || looks.service.answered || looks.service.refused;
   seen.service_refused = looks.service.refused;
   seen.has_service = api::has_cloud_service();

@@ -38,9 +38,9 @@ Connectivity read_test_page(const Answer& answer) {
     case 307:
     case 308:
     case 511: return {.sign_in_page = true};
-    case 407: return {.proxy_wants_login = true, .answered = true};
     case 200: break;
-    default: return {};
+    // Who refuses the page, such as a company's proxy, is there; who can't get it says so with 5xx.
+    default: return {.answered = answer.status / 100 == 4};
   }
   // Longer than the page is another page; one that broke off may have been any.
   if (!answer.body.ok()) return {.sign_in_page = answer.body.error().system_error == EFBIG};

@@ -39,6 +39,8 @@ enum class NotGiven {
   /// Something answered, and made no secure connection.
   NotSecure,
   BrokenOff,
+  /// The proxy on the way wants a login.
+  NoLogin,
   NoAnswer,
   /// And no address was found for the name.
   NoName,

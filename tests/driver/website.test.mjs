@@ -405,6 +405,15 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     { proxy: "wants a login", cause: "sign_in", serve: wantsLogin, trouble: "down", start: startInEnvironment() },
     {
       proxy: "wants a login",
+      cause: "sign_in",
+      called: ", and leads to secure pages alone",
+      serve: wantsLogin,
+      trouble: "down",
+      start: startWith("proxy.example:3128"),
+    },
+    { proxy: "refuses everything", cause: "down", serve: refuses, trouble: "down", start: startInEnvironment() },
+    {
+      proxy: "wants a login",
       cause: "own_device",
       called: ", and a printer is reached without it",
       asked: printer,
