@@ -370,6 +370,10 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       startWith("https://proxy.example:3128"),
       (at) => network.proxy(at, secure(), ways),
     ],
+    "the environment's SOCKS proxy": [
+      () => startDriver(privateHome(test), { all_proxy: "socks://proxy.example:3128/" }),
+      (at) => network.socksProxy(at, ways),
+    ],
     "the desktop's http proxy": [startBehind("https"), (at) => network.proxy(at, false, ways)],
     "the desktop's SOCKS proxy": [startBehind("socks"), (at) => network.socksProxy(at, ways)],
   };
