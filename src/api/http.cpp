@@ -324,7 +324,7 @@ Outcome Client::send(const Request& request) const {
   if (!has_answered) {
     long proxy_said = 0;
     curl_easy_getinfo(easy.get(), CURLINFO_HTTP_CONNECTCODE, &proxy_said);
-    return Failure{kind_of(*code), why, proxy_said == 407};
+    return Failure{kind_of(*code), why, static_cast<int>(proxy_said)};
   }
   arriving.answer.body = is_too_large
                              ? AppError{error::Kind::Io, "the answer is too large", EFBIG}

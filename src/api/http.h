@@ -77,8 +77,8 @@ struct Failure {
   Kind kind = Kind::Unreached;
   /// For logs and technical messages.
   std::string reason;
-  /// The proxy on the way to a secure address answered that it wants a login.
-  bool proxy_wants_login = false;
+  /// The status with which the proxy on the way to a secure address answered; 0 for none.
+  int proxy_said = 0;
 };
 
 using Outcome = std::variant<Answer, Failure>;

@@ -39,8 +39,7 @@ Connectivity read_test_page(const Answer& answer) {
     case 308:
     case 511: return {.sign_in_page = true};
     case 200: break;
-    // Who refuses the page, such as a company's proxy, is there; who can't get it says so with 5xx.
-    default: return {.answered = answer.status / 100 == 4};
+    default: return {};
   }
   // Longer than the page is another page; one that broke off may have been any.
   if (!answer.body.ok()) return {.sign_in_page = answer.body.error().system_error == EFBIG};

@@ -225,6 +225,7 @@ std::string certificate_here(const Evidence& evidence) {
     case NotGiven::NotSecure: return "none: no secure connection";
     case NotGiven::BrokenOff: return "none: the connection was broken off";
     case NotGiven::NoLogin: return "none: the proxy wants a login";
+    case NotGiven::RefusedByProxy: return "none: refused by the proxy";
     case NotGiven::NoAnswer: return "none: no answer";
     case NotGiven::NoName: return "none: the name is not found";
   }

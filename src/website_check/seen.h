@@ -41,6 +41,8 @@ enum class NotGiven {
   BrokenOff,
   /// The proxy on the way wants a login.
   NoLogin,
+  /// The proxy on the way doesn't lead there.
+  RefusedByProxy,
   NoAnswer,
   /// And no address was found for the name.
   NoName,
