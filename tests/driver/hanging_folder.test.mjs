@@ -101,6 +101,32 @@ test("a file that was on its way into quarantine gets there once its folder answ
   assert.ok(!existsSync(join(folder, "deeper/test.com")));
 });
 
+test("a file whose folder falls silent as it comes back stays in quarantine, and keeps no other there", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file comes back from there");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder, silent, answerAgain } = made;
+  const driver = await Driver.start(home, noCloud);
+  const other = putFile(home, "Desktop/test.com", eicar);
+  await until("one is in quarantine", () => !existsSync(other));
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  const listed = () => driver.result("get_quarantine_items");
+  await until("both are", async () => (await listed()).length === 2);
+  const [hanging, free] = await listed();
+
+  const restore = ({ id }) => driver.call("restore_quarantine_item", { itemId: id });
+  const first = restore(hanging);
+  await silent;
+  assert.equal((await restore(free)).error, undefined);
+  assert.ok(existsSync(other));
+  assert.equal((await first).error, "Its folder does not answer.");
+  assert.deepEqual(await listed(), [hanging]);
+
+  answerAgain();
+  await until("it can come back", async () => (await restore(hanging)).error === undefined);
+  assert.ok(existsSync(join(folder, "deeper/test.com")));
+});
+
 describe("a folder that a program answers for is protected", sideBySide, () => {
   for (const [place, kind] of [
     ["Downloads", "fuse.davfs"],
