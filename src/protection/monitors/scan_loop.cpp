@@ -26,6 +26,7 @@ std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) 
 }
 
 bool may_be_others(const std::string& path) {
+  if (platform::is_distant(path)) return true;  // and may not answer
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
   return !facts.ok() || platform::is_another_accounts(facts->owner);
 }
@@ -72,7 +73,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
 }
 
 void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result) {
-  const bool is_kept_closed = result && result->kept_closed;
+  const bool is_unread = result && result->readable_later;
   bool is_settled = true;
   try {
     is_settled = !result || checker_.settle(path, std::move(*result));
@@ -90,7 +91,7 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
   if (next_try) {
     queue.push_later(path, *next_try, is_others);
-  } else if (is_kept_closed) {
+  } else if (is_unread) {
     logging::warn("Real-time protection: gave up trying to read {}", path);
   } else {
     logging::warn("Real-time protection: gave up trying to quarantine {}: it stays reported", path);
