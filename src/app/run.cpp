@@ -40,15 +40,20 @@ void start_anew() {
 }
 
 /// Every end of the program goes this way. A thread may hang for ever, and not even the system may get rid of
-/// it then, so the process ends beside it, and the program starts anew as another one.
+/// it then, so the process ends beside it, and the program starts anew as another one. Where none hangs it
+/// stays the same one, since a terminal or a desktop may be waiting for it.
 [[noreturn]] void leave(shell::App& app, int code) {
-  constexpr std::chrono::seconds kLongestEnd{10};
+  using Clock = std::chrono::steady_clock;
   auto ending = unstoppable::Question<bool>::ask("ending", [&app](auto) {
     app.stop();
     return true;
   });
-  if (ending.ok()) ending->wait_until(std::chrono::steady_clock::now() + kLongestEnd, {});
-  if (app.is_restarting()) start_anew();
+  const bool has_stopped = ending.ok() && ending->wait_until(Clock::now() + std::chrono::seconds(10), {});
+  if (app.is_restarting()) {
+    const auto end_of_patience = Clock::now() + std::chrono::seconds(1);
+    if (has_stopped && unstoppable::all_ended(end_of_patience)) platform::relaunch().ignore();
+    start_anew();
+  }
   platform::end_process(code);
 }
 

@@ -35,6 +35,10 @@ Result<> start_thread(std::string name, std::function<void()> work) {
   return {};
 }
 
-bool any_left() { return running != 0; }
+bool all_ended(std::chrono::steady_clock::time_point deadline) {
+  while (running != 0 && std::chrono::steady_clock::now() < deadline)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  return running == 0;
+}
 
 }  // namespace unstoppable

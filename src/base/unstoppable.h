@@ -18,8 +18,8 @@ namespace unstoppable {
 /// thread.
 Result<> start_thread(std::string name, std::function<void()> work);
 
-/// Whether a thread still runs. It may be using the process's static values.
-bool any_left();
+/// Waits for all of them. False when one still runs at the deadline.
+bool all_ended(std::chrono::steady_clock::time_point deadline);
 
 /// Asks something that can't be stopped and may never answer, such as the system for a name's addresses, on a
 /// thread of its own:

@@ -65,7 +65,7 @@ bool Examination::open() {
   result_.looked_at = times::now();
   Result<OpenFile> opened = files::open_regular(path_);
   if (!opened.ok() && opened.error().system_error == EACCES) opened = open_unreadable();
-  result_.kept_closed = !opened.ok() && files::may_pass(opened.error());
+  result_.readable_later = !opened.ok() && files::may_pass(opened.error());
   if (!opened.ok()) return false;
   file_ = std::move(opened).value();
   const Result<files::Facts> facts = files::facts(file_);
@@ -92,7 +92,7 @@ bool Examination::digest() {
   const bool may_keep = may_keep_digests();
   Result<hasher::FileHashes> digested = read_whole();
   result_.not_checked = !digested.ok();
-  result_.kept_closed = !digested.ok() && files::may_pass(digested.error());
+  result_.readable_later = !digested.ok() && files::may_pass(digested.error());
   if (!digested.ok()) return false;
   result_.hashes = std::move(digested).value();
   if (!is_unchanged()) is_whole_ = false;

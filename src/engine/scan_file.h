@@ -46,7 +46,7 @@ struct FileScanResult {
   /// It could not be read, or is larger than 100 MiB.
   bool not_checked = false;
   /// Another program keeps it closed for now, or the system lacks something: in a while it can be read.
-  bool kept_closed = false;
+  bool readable_later = false;
   types::Verdict verdict = types::Verdict::Clean;
   /// Its folder is excluded, or its content trusted: nothing examined it.
   bool settled = false;

@@ -19,6 +19,10 @@ std::filesystem::path file_of_running_build();
 /// started.
 Result<> launch(const std::string& program, const std::vector<std::string>& arguments);
 
+/// Replaces this process by a fresh one of the same program without arguments. Returns only when that fails.
+/// Nothing may be left to do: no destructor runs, and no thread may hang.
+Result<> relaunch();
+
 /// Ends this process at once; no destructor runs. Where a thread hangs, the system keeps the process: its
 /// connections are shut down all the same, so that its window, for one, goes from the screen.
 [[noreturn]] void end_process(int exit_code);

@@ -243,7 +243,8 @@ test("however the program dies, no file is lost and every list is true", async (
     }
     const item = (await person.call("get_quarantine_items")).find(({ original_path }) => original_path === file);
     await dieDuring("restore_quarantine_item", { itemId: item.id });
-    if ((await placeOf(file, content)) === "quarantine") await person.call("restore_quarantine_item", { itemId: item.id });
+    // The start may go on with it, and be faster.
+    if ((await placeOf(file, content)) === "quarantine") await person.driver.call("restore_quarantine_item", { itemId: item.id });
     assert.equal(await placeOf(file, content), "place");
   }
   assert.deepEqual(readdirSync(join(person.home, "Downloads")).filter((name) => name.startsWith(".")), []);

@@ -98,6 +98,12 @@ Result<> launch(const std::string& program, const std::vector<std::string>& argu
   return files_apart::answer_of([&] { return start(program, arguments); });
 }
 
+Result<> relaunch() {
+  std::vector<std::string> words = {TRY(program_file()).string()};
+  ::execv(words.front().c_str(), as_argv(words).data());
+  return error::io(errno);
+}
+
 void end_process(int exit_code) {
   shut_down_own_connections();
   ::_exit(exit_code);

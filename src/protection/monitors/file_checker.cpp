@@ -21,7 +21,7 @@ using ScanResult = std::optional<engine::FileScanResult>;
 ScanResult scan(const std::filesystem::path& path, const scans::Services& services,
                 const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
-  if (!facts.ok() && files::may_pass(facts.error())) return engine::FileScanResult{.kept_closed = true};
+  if (!facts.ok() && files::may_pass(facts.error())) return engine::FileScanResult{.readable_later = true};
   if (!facts.ok() || !facts->is_regular || services.vault->take_restored(path)) return std::nullopt;
   try {
     return engine::scan_file(path, {.cache = services.cache.get(),
@@ -42,11 +42,11 @@ ScanResult scan_changed(const std::filesystem::path& path, const scans::Services
   if (!platform::is_distant(path)) return scan(path, services, stop);
   const auto look = [=](const std::stop_token& given_up) { return scan(path, services, given_up); };
   return platform::look_anywhere<ScanResult>(path, look, stop)
-      .value_or(engine::FileScanResult{.kept_closed = true});
+      .value_or(engine::FileScanResult{.readable_later = true});
 }
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
-  if (result.kept_closed) return false;
+  if (result.readable_later) return false;
   result = cloud_.check(path, std::move(result), Moment::clock::now());
   const bool is_settled =
       !result.threat ||

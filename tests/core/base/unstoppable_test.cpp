@@ -18,7 +18,7 @@ std::chrono::steady_clock::time_point in(std::chrono::milliseconds time) {
 
 TEST(Unstoppable, AnAnswerThatHasComeIsTakenAfterTheDeadline) {
   auto question = Question<std::string>::ask("test", [](std::stop_token) { return "here"; }).value();
-  while (unstoppable::any_left()) std::this_thread::sleep_for(1ms);
+  unstoppable::all_ended(std::chrono::steady_clock::now() + 1h);
   EXPECT_EQ(question.wait_until(in(-1s), {}), "here");
 }
 
@@ -36,9 +36,9 @@ TEST(Unstoppable, NobodyWaitsForWorkThatHangs) {
     program_ends.request_stop();
     EXPECT_EQ(question.wait_until(in(1h), program_ends.get_token()), std::nullopt);
   }
-  EXPECT_TRUE(unstoppable::any_left());
+  EXPECT_FALSE(unstoppable::all_ended(in(0ms)));
   released->count_down();
-  while (unstoppable::any_left()) std::this_thread::sleep_for(1ms);
+  unstoppable::all_ended(std::chrono::steady_clock::now() + 1h);
   EXPECT_TRUE(*told_to_stop);
 }
 
@@ -48,7 +48,7 @@ TEST(Unstoppable, WorkThatFailsEndsTheWaitAtOnce) {
   auto question =
       Question<int>::ask("test", [](std::stop_token) -> int { throw std::runtime_error("broken"); }).value();
   EXPECT_EQ(question.wait_until(in(1h), {}), std::nullopt);
-  while (unstoppable::any_left()) std::this_thread::sleep_for(1ms);
+  unstoppable::all_ended(std::chrono::steady_clock::now() + 1h);
   set_panic_hook(before);
   EXPECT_EQ(*seen.lock_anyway(), "broken");
 }

@@ -212,7 +212,7 @@ TEST(ConnectedDevices, EachKindSaysWhyItIsNotThere) {
             "This computer did not answer within 1 seconds. Run the check again later.");
   EXPECT_EQ(late.audio.verdict.summary, "Sound plays through Speakers");
   released->count_down();
-  while (unstoppable::any_left()) std::this_thread::sleep_for(1ms);
+  unstoppable::all_ended(std::chrono::steady_clock::now() + 1h);
 }
 
 }  // namespace

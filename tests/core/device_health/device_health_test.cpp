@@ -142,7 +142,7 @@ class Hanging {
  public:
   ~Hanging() {
     released_->count_down();
-    while (unstoppable::any_left()) std::this_thread::sleep_for(1ms);
+    unstoppable::all_ended(std::chrono::steady_clock::now() + 1h);
   }
   template <class Reading>
   std::function<Reading()> read() const {

@@ -130,8 +130,8 @@ TEST_F(ScanFile, NeverWaitsNorReadsWithoutEnd) {
     EXPECT_FALSE(scan(path).hashes) << path;
   }
   EXPECT_FALSE(scan(largest).not_checked);
-  EXPECT_FALSE(scan(larger).kept_closed) << "it will never be read";
-  EXPECT_TRUE(scan("/proc/self/mem").kept_closed) << "its first bytes are a read error";
+  EXPECT_FALSE(scan(larger).readable_later) << "it will never be read";
+  EXPECT_TRUE(scan("/proc/self/mem").readable_later) << "its first bytes are a read error";
 }
 
 TEST_F(ScanFile, WhatThePersonTrustsIsClean) {
