@@ -30,10 +30,13 @@ bool is_server_silent() {
   return late->has_value();
 }
 
-/// Behind some proxies only the proxy itself finds names.
+/// Behind some proxies only the proxy itself finds names. Without a number, the library that connects would
+/// speak the old SOCKS 4, and desktops mean SOCKS 5.
 std::string with_names_left_to_it(std::string proxy) {
-  constexpr std::string_view kScheme = "socks5://";
-  return proxy.starts_with(kScheme) ? "socks5h://" + proxy.substr(kScheme.size()) : proxy;
+  for (const std::string_view scheme : {"socks5://", "socks://"}) {
+    if (proxy.starts_with(scheme)) return "socks5h://" + proxy.substr(scheme.size());
+  }
+  return proxy;
 }
 
 /// Nothing when the desktop doesn't tell in time.

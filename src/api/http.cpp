@@ -321,7 +321,11 @@ Outcome Client::send(const Request& request) const {
   // A redirect that leads nowhere is no answer.
   const bool has_answered = (arriving.headers_complete || is_too_large) && status >= 200 &&
                             !(request.follow_redirects && status / 100 == 3);
-  if (!has_answered) return Failure{kind_of(*code), why};
+  if (!has_answered) {
+    long proxy_said = 0;
+    curl_easy_getinfo(easy.get(), CURLINFO_HTTP_CONNECTCODE, &proxy_said);
+    return Failure{kind_of(*code), why, static_cast<int>(proxy_said)};
+  }
   arriving.answer.body = is_too_large
                              ? AppError{error::Kind::Io, "the answer is too large", EFBIG}
                              : AppError{error::Kind::Io, "the answer did not come whole: " + why, EIO};

@@ -77,6 +77,8 @@ struct Failure {
   Kind kind = Kind::Unreached;
   /// For logs and technical messages.
   std::string reason;
+  /// The status with which the proxy on the way to a secure address answered; 0 for none.
+  int proxy_said = 0;
 };
 
 using Outcome = std::variant<Answer, Failure>;

@@ -135,7 +135,9 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
     }
   } else {
     NotGiven reason = std::get<NotGiven>(looks.given);
-    if (reason == NotGiven::NoAnswer && has_no_name(looks)) reason = NotGiven::NoName;
+    const bool is_refused = reason == NotGiven::RefusedByProxy;
+    seen.online = is_refused;  // whatever else that proxy refuses, too
+    if ((is_refused || reason == NotGiven::NoAnswer) && has_no_name(looks)) reason = NotGiven::NoName;
     if (reason == NotGiven::NoAnswer && has_plain_page(site, looks)) reason = NotGiven::NotSecure;
     seen.certificate = reason;
   }
@@ -145,10 +147,8 @@ Verdict check(const Site& site, const api::ApiClient& service, const std::stop_t
   if (!looks.may_have_proxy) seen.hosts_entry = find_in_hosts_file(site.host);
   seen.outside = std::move(looks.service.outside);
   seen.outside_addresses = std::move(looks.service.addresses);
-  const bool waits_for_login = looks.network.proxy_wants_login && looks.may_have_proxy;
-  seen.sign_in_page =
-      looks.network.sign_in_page || (waits_for_login && std::holds_alternative<NotGiven>(looks.given));
-  seen.online = looks.network.answered || looks.service.answered || looks.service.refused;
+  seen.sign_in_page = looks.network.sign_in_page;
+  seen.online |= looks.network.answered || looks.service.answered || looks.service.refused;
   seen.service_refused = looks.service.refused;
   seen.has_service = api::has_cloud_service();
   return diagnose(seen);

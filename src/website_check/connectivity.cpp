@@ -38,7 +38,6 @@ Connectivity read_test_page(const Answer& answer) {
     case 307:
     case 308:
     case 511: return {.sign_in_page = true};
-    case 407: return {.proxy_wants_login = true, .answered = true};
     case 200: break;
     default: return {};
   }

@@ -11,7 +11,6 @@ struct Connectivity {
   std::optional<std::chrono::sys_seconds> time;
   /// The network answered with a page of its own, as before a sign-in.
   bool sign_in_page = false;
-  bool proxy_wants_login = false;
   bool answered = false;
 };
 

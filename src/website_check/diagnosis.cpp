@@ -53,7 +53,9 @@ std::optional<Finding> wrong_clock(const Evidence& evidence) {
 }
 
 std::optional<Finding> sign_in_page(const Evidence& evidence) {
-  if (!evidence.seen.sign_in_page || evidence.is_trusted) return std::nullopt;
+  const auto* none = std::get_if<NotGiven>(&evidence.seen.certificate);
+  const bool lacks_login = none != nullptr && *none == NotGiven::NoLogin;
+  if (!lacks_login && (!evidence.seen.sign_in_page || evidence.is_trusted)) return std::nullopt;
   return Finding{
       .cause = Cause::SignIn,
       .title = "This network wants you to sign in first",
@@ -222,6 +224,8 @@ std::string certificate_here(const Evidence& evidence) {
   switch (std::get<NotGiven>(evidence.seen.certificate)) {
     case NotGiven::NotSecure: return "none: no secure connection";
     case NotGiven::BrokenOff: return "none: the connection was broken off";
+    case NotGiven::NoLogin: return "none: the proxy wants a login";
+    case NotGiven::RefusedByProxy: return "none: refused by the proxy";
     case NotGiven::NoAnswer: return "none: no answer";
     case NotGiven::NoName: return "none: the name is not found";
   }

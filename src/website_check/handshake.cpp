@@ -91,6 +91,10 @@ std::variant<NotGiven, Chain> shake_hands(const api::http::Client& http, const S
   if (recorder.chain) return *std::move(recorder.chain);
   if (recorder.has_misspoken) return NotGiven::NotSecure;
   const auto* failure = std::get_if<api::http::Failure>(&outcome);
+  const int proxy_said = failure != nullptr ? failure->proxy_said : 0;
+  if (proxy_said == 407) return NotGiven::NoLogin;
+  // With 5xx it says that it got no answer itself.
+  if (proxy_said / 100 == 4) return NotGiven::RefusedByProxy;
   const bool was_ended = failure != nullptr && failure->kind == api::http::Failure::Kind::Unreached;
   return recorder.has_begun && was_ended ? NotGiven::BrokenOff : NotGiven::NoAnswer;
 }

@@ -108,12 +108,19 @@ Finding judge_missing_certificate(const Evidence& evidence, NotGiven reason) {
             .why = "Neither this computer nor our server gets its secure page. Nothing is wrong here.",
             .steps = {"Try again later. If you know the owner, tell them."}};
   }
-  return {.cause = Cause::Down,
-          .title = format("{} does not answer", site),
-          .why = format("This computer reaches the internet, and gets no answer from this website. {}.{}",
-                        why_not_asked(evidence, "Our server could not be asked whether it gets one"),
-                        goes_through(evidence)),
-          .steps = {"Try again later, or on another network, such as your phone's hotspot."}};
+  Finding finding{
+      .cause = Cause::Down,
+      .title = format("{} does not answer", site),
+      .why = format("This computer reaches the internet, and gets no answer from this website. {}.{}",
+                    why_not_asked(evidence, "Our server could not be asked whether it gets one"),
+                    goes_through(evidence)),
+      .steps = {"Try again later, or on another network, such as your phone's hotspot."}};
+  if (reason == NotGiven::RefusedByProxy) {
+    finding.steps.push_back(
+        "The proxy that this computer's settings name refuses to open it. If it is your company's, ask its "
+        "IT.");
+  }
+  return finding;
 }
 
 std::string_view why_not_asked(const Evidence& evidence, std::string_view failed) {

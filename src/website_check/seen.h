@@ -39,6 +39,10 @@ enum class NotGiven {
   /// Something answered, and made no secure connection.
   NotSecure,
   BrokenOff,
+  /// The proxy on the way wants a login.
+  NoLogin,
+  /// The proxy on the way doesn't lead there.
+  RefusedByProxy,
   NoAnswer,
   /// And no address was found for the name.
   NoName,

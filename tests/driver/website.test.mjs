@@ -370,6 +370,10 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
       startWith("https://proxy.example:3128"),
       (at) => network.proxy(at, secure(), ways),
     ],
+    "the environment's SOCKS proxy": [
+      () => startDriver(privateHome(test), { all_proxy: "socks://proxy.example:3128/" }),
+      (at) => network.socksProxy(at, ways),
+    ],
     "the desktop's http proxy": [startBehind("https"), (at) => network.proxy(at, false, ways)],
     "the desktop's SOCKS proxy": [startBehind("socks"), (at) => network.socksProxy(at, ways)],
   };
@@ -403,6 +407,15 @@ testInPrivateNetwork("why a website warns", import.meta.url, () => {
     { proxy: "is gone", cause: "down", trouble: "busy", leadsTo: address, start: startInEnvironment() },
     { proxy: "is gone", cause: "down", trouble: "busy", called: ", and alone knows the name" },
     { proxy: "wants a login", cause: "sign_in", serve: wantsLogin, trouble: "down", start: startInEnvironment() },
+    {
+      proxy: "wants a login",
+      cause: "sign_in",
+      called: ", and leads to secure pages alone",
+      serve: wantsLogin,
+      trouble: "down",
+      start: startWith("proxy.example:3128"),
+    },
+    { proxy: "refuses everything", cause: "down", serve: refuses, trouble: "down", start: startInEnvironment() },
     {
       proxy: "wants a login",
       cause: "own_device",

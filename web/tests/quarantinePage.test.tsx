@@ -133,6 +133,12 @@ test("an attack is told in the same words on every page, before all that is less
   expect(lead()).toEqual(told("Documents"));
 });
 
+test("a folder's long name doesn't push away what to do now", async () => {
+  const long = "/home/rosa/Documents/" + "x".repeat(200);
+  await open(QuarantinePage, { get_quarantine_items: [], get_detection_history: [alert("a", long)] });
+  expect(screen.getByText(new RegExp(`^Many files in ${"x".repeat(40)}… changed at once`))).toBeTruthy();
+});
+
 test("alerts are marked reviewed one after the other", async () => {
   const { answers, callsOf } = await open(QuarantinePage, {
     get_quarantine_items: [],

@@ -226,6 +226,24 @@ test("a file that came back from quarantine is no longer said to be there", asyn
   expect(heading()).toBe("Nothing waits for your decision");
 });
 
+test("a file that comes back after it was quarantined waits anew", async () => {
+  const found = threat("a");
+  const { answers } = await open({
+    get_scan_progress: progress({ threats: [found] }),
+    get_findings: [{ ...found, state: "needs_action", action: "reported" }],
+    quarantine_reported_threat: null,
+    get_quarantine_items: [{ id: "a" }],
+  });
+  answers.get_findings = [{ ...found, state: "quarantined", action: "quarantined" }];
+  await click("Quarantine a.sh");
+  expect(screen.getByText(/^Quarantined\. It can be restored/)).toBeTruthy();
+
+  const again = { ...found, id: "again", detected_at: "2025-03-07T08:01:00Z" };
+  answers.get_findings = [{ ...again, state: "needs_action", action: "reported" }];
+  await act(() => foundFiles.fetch());
+  expect(screen.getByRole("button", { name: "Quarantine a.sh" })).toBeTruthy();
+});
+
 test("what became of a file is not told of another whose name is shown alike", async () => {
   const threats = ["a", "b"].map((id) => threat(id, { path: "/tmp/M\uFFFDller.bat" }));
   const { answers } = await open({ get_scan_progress: progress({ threats }) });

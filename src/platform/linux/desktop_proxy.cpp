@@ -108,11 +108,17 @@ std::string environment_proxy(const std::string& url) {
                           ? first_set({"https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY"})
                           : first_set({"http_proxy", "all_proxy", "ALL_PROXY"});
   const std::string without = first_set({"no_proxy", "NO_PROXY"});
-  if (proxy.empty() || without == "*") return "";
+  if (proxy.empty()) return "";
   if (proxy.find("://") == std::string::npos) proxy.insert(0, "http://");
-  g_auto(GStrv) exceptions = g_strsplit_set(without.c_str(), ", ", -1);
+  g_auto(GStrv) parts = g_strsplit_set(without.c_str(), ", \t", -1);
+  std::vector<char*> exceptions;
+  for (char** part = parts; *part != nullptr; ++part) {
+    if (std::string_view(*part) == "*") return "";
+    if (**part != '\0') exceptions.push_back(*part);  // GLib heeds no name that stands after an empty one
+  }
+  exceptions.push_back(nullptr);
   // It only tells the exceptions: it would write out a proxy that it can't read, with its password.
-  g_autoptr(GProxyResolver) resolver = g_simple_proxy_resolver_new("http://proxy", exceptions);
+  g_autoptr(GProxyResolver) resolver = g_simple_proxy_resolver_new("http://proxy", exceptions.data());
   g_auto(GStrv) proxies = g_proxy_resolver_lookup(resolver, url.c_str(), nullptr, nullptr);
   const bool is_exception = proxies == nullptr || g_strcmp0(proxies[0], "direct://") == 0;
   return is_exception ? "" : proxy;

@@ -12,6 +12,8 @@ TEST(EnvironmentProxy, LeadsEverywhereButToItsExceptions) {
            std::tuple("http://www.shop.example/", "", false),
            std::tuple("https://www.shop.example/", "*", false),
            std::tuple("https://www.shop.example/", "localhost,.shop.example", false),
+           std::tuple("https://www.shop.example/", "localhost, 127.0.0.1, shop.example", false),
+           std::tuple("https://www.shop.example/", "localhost, *", false),
            std::tuple("https://www.shop.example/", "hop.example, 192.168.0.0/16", true),
            std::tuple("https://192.168.7.1:8443/", "hop.example, 192.168.0.0/16", false),
        }) {

@@ -38,10 +38,12 @@ export function tellReviews(reviews: Detection[]): ToldReview {
   return FULL_SCAN_ADVISED;
 }
 
-/** "Documents and 3 other folders": the one with the shortest path is the best known. */
+/** "Documents and 3 other folders": the one with the shortest path is the best known. Whoever attacks may have chosen its
+ * name, which must not push away what to do now. */
 function showPlaces(detections: Detection[], kind: string): string {
   const paths = new Set(detections.map(({ path }) => path));
   const [first, ...others] = [...paths].sort((one, other) => one.length - other.length);
   const more = others.length > 0 ? ` and ${counted(others.length, `other ${kind}`)}` : "";
-  return showName(nameOf(first!)) + more;
+  const name = [...nameOf(first!)];
+  return showName(name.length > 40 ? `${name.slice(0, 40).join("")}…` : name.join("")) + more;
 }

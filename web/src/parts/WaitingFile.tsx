@@ -24,6 +24,12 @@ export function WaitingFile({ file, fate }: Props) {
   const isOnItsPage = usePath().startsWith("/threat/");
   const [checking, setChecking] = useState(false);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
+  // Found anew at the same place, it waits anew: what came of the last decision is over.
+  const [settled, setSettled] = useState(fate !== undefined);
+  if (settled !== (fate !== undefined)) {
+    setSettled(!settled);
+    if (settled) setOutcome(null);
+  }
   const folder = useFolder("detection", id);
   const shown = showName(nameOf(path));
   const told = outcome?.done ? outcome.text : checking ? undefined : fate;
