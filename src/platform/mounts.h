@@ -39,7 +39,8 @@ std::filesystem::path real_place(const std::filesystem::path& path);
 bool is_distant(const std::filesystem::path& path);
 /// Of any other path.
 bool leads_elsewhere(const std::filesystem::path& path);
-/// Which of the `elsewhere` that is. Empty for what lies on this computer.
+/// Which of the `elsewhere` that is: a number that no other mount has while this one is there, not even a
+/// later one in its place. Empty for what lies on this computer.
 std::string mount_elsewhere(const std::filesystem::path& path);
 /// Of an open file or folder, whatever its path leads to by now.
 bool is_distant(const OpenFile& file);

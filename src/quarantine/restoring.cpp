@@ -3,6 +3,7 @@
 
 #include "base/logging.h"
 #include "db/exclusions.h"
+#include "platform/answering.h"
 #include "quarantine/places.h"
 #include "quarantine/quarantine.h"
 #include "quarantine/under_way.h"
@@ -14,10 +15,14 @@ namespace {
 
 constexpr std::string_view kWriting = "Failed to write restored file";
 
+/// Whoever hangs with the file in a folder that doesn't answer still has it in hand.
+Result<> refuse_hanging(std::string_view id) {
+  return in_hand_elsewhere.lock_anyway()->contains(id) ? does_not_answer() : Result<>();
+}
+
 /// Whether the vault has the file. Waits for whoever takes one in: until then it may have to stay in its
 /// place.
 Result<bool> is_taken(std::string_view id, const QuarantineVault& vault) {
-  if (in_hand_elsewhere.lock_anyway()->contains(id)) return does_not_answer();
   const std::lock_guard nobody_takes(one_taking);
   return vault.holds(id);
 }
@@ -70,7 +75,8 @@ Result<db::Exclusion> trust(const std::filesystem::path& place, const std::strin
 /// Its content is trusted before it appears, so scans and monitors leave it alone; whatever takes its name is
 /// looked at like any other file. After a failure, `trusted` is what has to be taken back.
 Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
-                      db::Database& store, QuarantineVault& vault, std::optional<db::Exclusion>& trusted) {
+                      db::Database& store, QuarantineVault& vault, std::optional<db::Exclusion>& trusted,
+                      const std::stop_token& given_up) {
   const std::filesystem::path beside = place.folder.at(unfinished_name(id));
   const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
   vault.note_restored(real_beside);
@@ -79,6 +85,7 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
     if (file.sha256) trusted = TRY(trust(place.known, *file.sha256, store));
     const std::string sha256 = TRY(write_beside(beside, id, file, vault));
     if (!file.sha256) trusted = TRY(trust(place.known, sha256, store));
+    if (given_up.stop_requested()) return does_not_answer();
     TRY(store.mark_threat_restored(id));
     return or_tell(kWriting, files::rename_new(beside, place.folder.at(place.name)));
   };
@@ -92,12 +99,13 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
 
 /// Gives its path, without links.
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault,
-                                       std::optional<db::Exclusion>& trusted) {
+                                       std::optional<db::Exclusion>& trusted,
+                                       const std::stop_token& given_up) {
   const QuarantinedFile file = TRY(vault.describe(id));
   platform::HeldFolder folder = TRY(make_folder(file.path.parent_path()));
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);
-  TRY(put_in_place(place, id, file, store, vault, trusted));
+  TRY(put_in_place(place, id, file, store, vault, trusted, given_up));
   return place.real;
 }
 
@@ -117,7 +125,8 @@ AppError stay_in_quarantine(std::string_view id, const std::optional<db::Exclusi
   return why;
 }
 
-Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault) {
+Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vault,
+                 const std::stop_token& given_up) {
   if (!TRY(is_taken(id, vault))) {
     return error::quarantine("The quarantined copy of this file is missing, so nothing was restored.");
   }
@@ -128,7 +137,7 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
   // Should the program die from here on, the next start sees that the file is to come back.
   const bool listed = TRY(store.restore_quarantine_item(id));
   std::optional<db::Exclusion> trusted;
-  const auto place = put_back(id, store, vault, trusted);
+  const auto place = put_back(id, store, vault, trusted, given_up);
   if (!place.ok()) return stay_in_quarantine(id, trusted, place.error(), store);
   vault.finish_restore(id, *place);
   if (vault.has_file(id)) left_under_way.raise();
@@ -144,7 +153,10 @@ Result<> distrust(std::string_view id, const QuarantinedFile& file, db::Database
   for (const db::Exclusion& known : TRY(store.list_exclusions())) {
     const std::filesystem::path place = known.path;
     const bool is_its_own = known.sha256 == file.sha256 && place.parent_path() == file.path.parent_path();
-    if (is_its_own && !files::exists(place)) TRY(store.remove_exclusion(known.id));
+    if (!is_its_own) continue;
+    const auto stands =
+        platform::look_anywhere<bool>(place, [place](const auto&) { return files::exists(place); }, {});
+    if (stands == false) TRY(store.remove_exclusion(known.id));
   }
   return {};
 }
@@ -165,20 +177,42 @@ Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, 
   return true;
 }
 
+/// For one that was on its way back when the program died.
+Result<> restore_or_finish(std::string_view id, db::Database& store, QuarantineVault& vault,
+                           const std::stop_token& given_up) {
+  const auto file = vault.describe(id);
+  if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
+  return restore(id, store, vault, given_up);
+}
+
+/// For whoever holds `one_decision`, and lets go of it in any case: a folder may fall silent while the file
+/// is written there. The file then stays in quarantine, unless it was getting its name already.
+Result<> bring_back(std::string_view id, db::Database& store, QuarantineVault& vault,
+                    decltype(restore)& way_back) {
+  TRY(refuse_hanging(id));
+  const auto file = vault.describe(id);
+  if (!file.ok() || !platform::leads_elsewhere(file->path)) return way_back(id, store, vault, {});
+  const auto work = [&store, &vault, &way_back, id = std::string(id),
+                     owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
+                        const std::stop_token& given_up) {
+    in_hand_elsewhere.lock_anyway()->insert(id);
+    Result<> done = way_back(id, store, vault, given_up);
+    in_hand_elsewhere.lock_anyway()->erase(id);
+    return done;
+  };
+  return platform::look_anywhere<Result<>>(file->path, work, {}).value_or(does_not_answer());
+}
+
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   if (const auto file = vault.describe(id); file.ok()) TRY(refuse_silent_folder(file->path));
   const std::lock_guard one_at_a_time(one_decision);
-  return restore(id, store, vault);
+  return bring_back(id, store, vault, restore);
 }
 
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (!vault.has_file(id)) return {};
-  const auto file = vault.describe(id);
-  if (file.ok()) TRY(refuse_silent_folder(file->path));
-  if (file.ok() && TRY(finish_restoring(id, *file, store, vault))) return {};
-  return restore(id, store, vault);
+  return vault.has_file(id) ? bring_back(id, store, vault, restore_or_finish) : Result<>();
 }
 
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
@@ -192,6 +226,7 @@ Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& 
 }
 
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault) {
+  TRY(refuse_hanging(id));
   if (TRY(is_taken(id, vault))) {
     const auto file = vault.describe(id);
     store.begin_quarantine_deletion(id).ignore();  // a full disk can't note it, and this makes room there

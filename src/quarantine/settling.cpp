@@ -42,11 +42,13 @@ Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, Quar
   return other_was_faster ? store.forget_quarantine(item.id) : store.take_back_quarantine(item.id);
 }
 
-/// All from one mount elsewhere or, where it has no name, from this computer. For whoever holds their lock.
+/// All from one mount elsewhere or, where it has no number, from this computer. For whoever holds their lock.
+/// Somebody may still hang with one from a mount that was in its place before.
 Result<> settle_takings(const std::string& mount, db::Database& store, QuarantineVault& vault) {
   TRY(note_taken(store, vault));
   Result<> all;
   for (const auto& item : TRY(store.quarantine_items_under_way("taking"))) {
+    if (in_hand_elsewhere.lock_anyway()->contains(item.id)) continue;
     if (platform::mount_elsewhere(item.original_path) == mount) note(settle_taking(item, store, vault), all);
   }
   return all;
@@ -146,7 +148,11 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
     const std::lock_guard nobody_takes(one_taking);
     note(settle_takings("", store, vault), all);
   }
-  for (const std::string& mount : platform::mount_points().value_or({}).elsewhere) {
+  std::set<std::string> mounts;
+  for (const auto& item : TRY(store.quarantine_items_under_way("taking")))
+    mounts.insert(platform::mount_elsewhere(item.original_path));
+  mounts.erase("");
+  for (const std::string& mount : mounts) {
     // Who takes something there may hang, and has the rest settled at the end.
     const std::unique_lock nobody_takes(one_taking_from(mount), std::try_to_lock);
     if (nobody_takes) note(settle_takings(mount, store, vault), all);

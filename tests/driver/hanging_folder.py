@@ -16,6 +16,7 @@ MOMENTS = {
     "a file is read": (READ,),
     "a file is closed": (FLUSH,),
     "a file is taken into quarantine": (RENAME, UNLINK),
+    "a file comes back from there": (MAKE_FILE,),
 }
 HARMFUL = b"X5O!P%@AP[4\\PZX54(P^)7CC)7}$" + b"EICAR-STANDARD-ANTIVIRUS-TEST-FILE!$H+H*"  # in one piece, this would be one
 ROOT = 1

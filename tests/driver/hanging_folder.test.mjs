@@ -1,16 +1,19 @@
 // A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
 // nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
+import { spawn, spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { existsSync } from "node:fs";
+import { once } from "node:events";
+import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
 import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
-import { Driver } from "./driver.mjs";
+import { Driver, privateHome } from "./driver.mjs";
 import { homeWithHangingFolder } from "./hanging_folder.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
@@ -75,6 +78,30 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
       await isProtected(`after a ${end}`, home, 15);
     });
   }
+
+  test("a folder that is mounted anew is protected, whoever hangs in what was there before", async (t) => {
+    const mounted = [];
+    t.after(() => mounted.forEach((mount) => mount.kill("SIGKILL")));
+    const home = privateHome(t);
+    const folder = join(home, "Downloads");
+    mkdirSync(folder);
+    const driver = await Driver.start(home, noCloud);
+    const amongItsMounts = ["--user", "--mount", `--target=${driver.pid}`];
+    const mount = async (moment) => {
+      const script = fileURLToPath(new URL("hanging_folder.py", import.meta.url));
+      mounted.push(spawn("nsenter", [...amongItsMounts, "python3", script, folder, moment]));
+      const ended = once(mounted.at(-1), "exit").then(() => false);
+      return Promise.race([once(mounted.at(-1).stdout, "data"), ended]);
+    };
+
+    if (!(await mount("a folder is listed"))) return t.skip("no such mounts here");
+    await once(mounted[0].stdout, "data");
+    await sleep(1000); // others may have come first
+    spawnSync("nsenter", [...amongItsMounts, "umount", "--lazy", folder]);
+    assert.ok(await mount("never")); // after a minute, another thread looks there
+    const listed = () => driver.result("get_quarantine_items");
+    await until("its harmful file is in quarantine", async () => (await listed()).length === 1, 90);
+  });
 });
 
 test("a file that was on its way into quarantine gets there once its folder answers again", asRoot, async (t) => {
@@ -99,6 +126,32 @@ test("a file that was on its way into quarantine gets there once its folder answ
   answerAgain();
   await until("the lists tell", async () => isDeepStrictEqual(await lists(), [["quarantined"], 1]));
   assert.ok(!existsSync(join(folder, "deeper/test.com")));
+});
+
+test("a file whose folder falls silent as it comes back keeps no other in quarantine", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file comes back from there");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder, silent, answerAgain } = made;
+  const driver = await Driver.start(home, noCloud);
+  const other = putFile(home, "Desktop/test.com", eicar);
+  await until("one is in quarantine", () => !existsSync(other));
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  const listed = () => driver.result("get_quarantine_items");
+  await until("both are", async () => (await listed()).length === 2);
+  const [hanging, free] = await listed();
+
+  const restore = ({ id }) => driver.call("restore_quarantine_item", { itemId: id });
+  const first = restore(hanging);
+  await silent;
+  assert.equal((await restore(free)).error, undefined);
+  assert.ok(existsSync(other));
+  assert.equal((await first).error, "Its folder does not answer.");
+  assert.deepEqual(await listed(), [hanging]);
+
+  answerAgain();
+  await until("it can come back", async () => (await restore(hanging)).error === undefined);
+  assert.ok(existsSync(join(folder, "deeper/test.com")));
 });
 
 describe("a folder that a program answers for is protected", sideBySide, () => {

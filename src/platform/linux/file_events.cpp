@@ -8,6 +8,7 @@
 #include "base/clock.h"
 #include "base/locked.h"
 #include "platform/linux/folder_trees.h"
+#include "platform/linux/mount_table.h"
 
 namespace platform {
 
@@ -38,7 +39,22 @@ struct Shared {
   /// When somebody first asked for other folders than the thread knows.
   std::optional<times::Time> folders_changed;
   bool has_thread = false;
+  /// For the thread, once another has taken its place.
+  std::stop_source replaced;
+  /// On which the folders lay when its latest turn began, by their numbers.
+  std::set<std::string> mounts;
 };
+
+std::set<std::string> mounts_of(const Shared& shared) {
+  const auto all = current_mounts();
+  std::set<std::string> found;
+  for (const auto& subscription : shared.subscriptions) {
+    for (const std::string& folder : subscription->folders) {
+      if (const Mount* const mount = mount_of(*all, real_place(folder))) found.insert(mount->id);
+    }
+  }
+  return found;
+}
 
 class InotifyEvents : public FileEvents, public std::enable_shared_from_this<InotifyEvents> {
  public:
@@ -67,7 +83,11 @@ class InotifyEvents : public FileEvents, public std::enable_shared_from_this<Ino
  private:
   void wake() const { ::eventfd_write(wake_up_.number(), 1); }
   Result<> start();
-  void run(FolderTrees& trees, const std::stop_token& stop);
+  void run(FolderTrees& trees, const std::stop_token& stop, const std::stop_token& replaced);
+  void begin_turn();
+  std::chrono::nanoseconds turn_so_far() const {
+    return std::chrono::steady_clock::now() - last_turn_.load();
+  }
   void take_folders(FolderTrees& trees);
   void deliver(FolderTrees& trees);
   void tell_unwatched(const FolderTrees& trees);
@@ -116,23 +136,38 @@ Result<std::unique_ptr<FileWatch>> InotifyEvents::watch(const std::vector<std::f
   return std::unique_ptr<FileWatch>(std::make_unique<InotifyWatch>(shared_from_this(), subscription));
 }
 
-/// The thread then stays until the program ends.
+/// The thread then stays until the program ends. One that hangs in a folder which has been mounted anew since
+/// then may do so for ever: another takes its place, and tells what it has missed.
 Result<> InotifyEvents::start() {
   const auto shared = shared_.lock_anyway();
-  if (shared->has_thread) return {};
-  wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
+  if (shared->has_thread) {
+    if (turn_so_far() < kLongestTurn || mounts_of(*shared) == shared->mounts) return {};
+    const times::Time missed_since = times::now() - turn_so_far();
+    shared->folders_changed = std::min(shared->folders_changed.value_or(missed_since), missed_since);
+  } else {
+    wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
+  }
   auto trees = std::make_shared<FolderTrees>(TRY(FolderTrees::open(left_out_, reach_)));
+  const std::stop_source replaced;
   last_turn_ = std::chrono::steady_clock::now();
-  TRY(start_thread_("file-events", [mine = shared_from_this(), trees](const std::stop_token& stop) {
-    mine->run(*trees, stop);
+  TRY(start_thread_("file-events", [=, mine = shared_from_this()](const std::stop_token& stop) {
+    mine->run(*trees, stop, replaced.get_token());
   }));
+  std::exchange(shared->replaced, replaced).request_stop();
   shared->has_thread = true;
   return {};
 }
 
+void InotifyEvents::begin_turn() {
+  last_turn_ = std::chrono::steady_clock::now();
+  if (reach_ == Reach::Here) return;
+  const auto shared = shared_.lock_anyway();
+  shared->mounts = mounts_of(*shared);
+}
+
 std::vector<UnwatchedFolder> InotifyEvents::unwatched(const Subscription& subscription) {
   const auto shared = shared_.lock_anyway();
-  const bool hangs = std::chrono::steady_clock::now() - last_turn_.load() >= kLongestTurn;
+  const bool hangs = turn_so_far() >= kLongestTurn;
   if (shared->has_thread && !hangs) return subscription.unwatched;
   const AppError why{error::Kind::Io,
                      shared->has_thread ? "the folder does not answer" : "the system has no watcher left"};
@@ -143,12 +178,12 @@ std::vector<UnwatchedFolder> InotifyEvents::unwatched(const Subscription& subscr
   return all;
 }
 
-void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop) {
+void InotifyEvents::run(FolderTrees& trees, const std::stop_token& stop, const std::stop_token& replaced) {
   const std::stop_callback wake_to_end(stop, [this] { wake(); });
   auto next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
   std::chrono::nanoseconds last_gulp{0};  // folders are looked through for as long, whatever comes in
-  while (!stop.stop_requested()) {
-    last_turn_ = std::chrono::steady_clock::now();
+  while (!stop.stop_requested() && !replaced.stop_requested()) {
+    begin_turn();
     take_folders(trees);
     if (!trees.is_looking()) {
       trees.wait(wake_up_, kBetweenRetries);

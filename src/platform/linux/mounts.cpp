@@ -129,7 +129,7 @@ bool leads_elsewhere(const std::filesystem::path& path) { return !mount_elsewher
 std::string mount_elsewhere(const std::filesystem::path& path) {
   const auto mounts = current_mounts();
   const Mount* const mount = mount_of(*mounts, real_place(path));
-  return mount != nullptr && mount->is_elsewhere ? mount->point.native() : "";
+  return mount != nullptr && mount->is_elsewhere ? mount->id : "";
 }
 
 std::vector<Drive> drives(const std::filesystem::path& root) {
