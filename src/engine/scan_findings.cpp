@@ -4,7 +4,6 @@
 #include "db/database.h"
 #include "db/findings.h"
 #include "engine/path_rules.h"
-#include "platform/accounts.h"
 
 namespace engine {
 
@@ -16,19 +15,9 @@ void tell_if_unwritten(const Result<>& report) {
 
 }  // namespace
 
-/// Another account can give a harmful file names by the hundred thousand. The scan would never end, and each
-/// finding takes room.
-bool ScanFindings::is_one_too_many(const std::string& path) {
-  constexpr std::size_t kMostOfOthers = 1000;
-  const Result<files::Facts> facts = db::look_at_found(path);
-  if (facts.ok() && !platform::is_another_accounts(facts->owner)) return false;
-  if (++found_of_others_ == kMostOfOthers + 1)
-    logging::warn("Other accounts' files are passed over from here on, since too many are harmful");
-  return found_of_others_ > kMostOfOthers;
-}
-
 void ScanFindings::record(types::Detection detection, types::Verdict verdict) {
-  if (stop_.stop_requested() || is_one_too_many(detection.threat.path)) return;
+  if (stop_.stop_requested()) return;
+  if (of_others_.is_one_too_many(detection.file, verdict == types::Verdict::Malicious)) return;
   // The look at the file may be minutes old, and the person may have decided on it since.
   if (services_.store.allows(detection)) return;
   const bool is_reported = join_report(detection);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/cloud_questions.h"
+#include "engine/findings_of_others.h"
 #include "engine/scan_run.h"
 
 namespace engine {
@@ -28,12 +29,13 @@ class ScanFindings {
   std::vector<types::ThreatInfo> take_threats() { return std::exchange(threats_, {}); }
   /// How many files this scan has put into quarantine.
   uint64_t quarantined() const { return quarantined_; }
+  /// Findings that were not told, since another account has too many.
+  uint64_t passed_over() const { return of_others_.passed_over(); }
 
  private:
   /// While a file waits as it was found, it keeps its report, which is of this look at it from now on. False
   /// when it has none, or has changed since: then this is news, but not to a re-check.
   bool join_report(types::Detection& detection);
-  bool is_one_too_many(const std::string& path);
   void close(const std::vector<std::string>& findings, std::string_view action, std::string_view why) const;
 
   const std::string scan_type_;
@@ -41,7 +43,7 @@ class ScanFindings {
   const std::stop_token stop_;
   std::vector<types::ThreatInfo> threats_;
   uint64_t quarantined_ = 0;
-  std::size_t found_of_others_ = 0;
+  FindingsOfOthers of_others_;
 };
 
 }  // namespace engine

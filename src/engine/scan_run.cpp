@@ -256,6 +256,7 @@ class ScanRun {
 
   void finish() {
     result_.threats = findings_.take_threats();
+    result_.not_checked += findings_.passed_over();
     result_.scan_type = type_;
     result_.started_at = times::rfc3339(started_);
     result_.completed_at = times::rfc3339(times::now());

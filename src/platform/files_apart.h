@@ -38,7 +38,8 @@ using File = std::unique_ptr<OpenFile, Close>;
 /// `open` returns a Result<OpenFile>.
 template <class Open>
 Result<File> open(Open open) {
-  return File(new OpenFile(TRY(answer_of(std::move(open)))));
+  OpenFile opened = TRY(answer_of(std::move(open)));
+  return File(new OpenFile(std::move(opened)));
 }
 
 }  // namespace files_apart
