@@ -111,7 +111,9 @@ std::string kind_of(const std::filesystem::path& file) {
   const std::size_t dot = name.rfind('.');
   if (dot == std::string_view::npos || dot == 0) return "";
   std::string kind = text::ascii_lower(name.substr(dot + 1, kLongest));
-  if (!is_document_or_text(kind)) std::erase_if(kind, [](char c) { return c >= '0' && c <= '9'; });
+  if (is_document_or_text(kind)) return kind;
+  // One digit stays: the video "a.h264" is no header, nor is the archive's part "a.r01" a source of R.
+  if (std::erase_if(kind, [](char c) { return c >= '0' && c <= '9'; }) != 0) kind += '0';
   return kind;
 }
 

@@ -285,7 +285,10 @@ TEST(RansomwareNames, KindsOfFiles) {
   EXPECT_EQ(kind_of("/a.b/Scan.Final.PDF"), "pdf");
   EXPECT_EQ(kind_of("/a/song.mp3"), "mp3");
   EXPECT_EQ(kind_of("/a/film.z01"), kind_of("/a/film.z34"));
-  for (const char* none : {"/a.b/c", "/a/.bashrc", "/a/film.7z.001"}) EXPECT_EQ(kind_of(none), "") << none;
+  EXPECT_EQ(kind_of("/a/film.7z.001"), kind_of("/a/film.7z.1002"));
+  for (const char* none : {"/a.b/c", "/a/.bashrc"}) EXPECT_EQ(kind_of(none), "") << none;
+  for (const char* no_text : {"/a/clip.h264", "/a/film.r01"})
+    EXPECT_FALSE(monitors::is_document_or_text(kind_of(no_text))) << no_text;
 }
 
 }  // namespace
