@@ -2,8 +2,8 @@
 
 #include <atomic>
 #include <condition_variable>
-#include <deque>
-#include <future>
+#include <exception>
+#include <functional>
 #include <linux/close_range.h>
 #include <mutex>
 #include <system_error>
@@ -19,6 +19,8 @@ namespace files_apart {
 
 namespace {
 
+using Work = std::function<void()>;
+
 /// A new thread shares the open files of the one that starts it. So all of these come from one, which has let
 /// go of the process's files at the very start, when none of them could hang.
 class Parent {
@@ -29,43 +31,44 @@ class Parent {
 
   bool is_of_this_process() const { return process_ == ::getpid(); }
 
-  std::future<void> start(const std::function<void()>& work) {
-    const auto task = std::make_shared<std::packaged_task<void()>>(work);
-    const std::lock_guard lock(mutex_);
-    waiting_.push_back(task);
-    changed_.notify_one();
-    return task->get_future();
+  /// No thread is in the middle of anything once this returns: whoever forks then finds no lock taken, such
+  /// as that of the memory.
+  void carry_out(const Work& work) {
+    std::thread worker;
+    {
+      const std::lock_guard one_at_a_time(starting_);
+      std::unique_lock lock(mutex_);
+      wanted_ = &work;
+      changed_.notify_all();
+      changed_.wait(lock, [&] { return wanted_ == nullptr; });
+      worker = std::move(started_);
+    }
+    if (worker.joinable()) worker.join();
   }
 
  private:
-  using Task = std::shared_ptr<std::packaged_task<void()>>;
-
   [[noreturn]] void live() {
     platform::name_this_thread("files-apart");
     ::close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_UNSHARE);
-    for (;;) carry_out(next());
-  }
-
-  Task next() {
     std::unique_lock lock(mutex_);
-    changed_.wait(lock, [&] { return !waiting_.empty(); });
-    Task task = std::move(waiting_.front());
-    waiting_.pop_front();
-    return task;
-  }
-
-  static void carry_out(const Task& task) {
-    try {
-      std::thread([task] { (*task)(); }).detach();
-    } catch (const std::system_error&) {  // no thread to be had: others wait a little
-      (*task)();
+    for (;;) {
+      changed_.wait(lock, [&] { return wanted_ != nullptr; });
+      try {
+        started_ = std::thread(std::cref(*wanted_));
+      } catch (const std::system_error&) {  // no thread to be had: others wait a little
+        (*wanted_)();
+      }
+      wanted_ = nullptr;
+      changed_.notify_all();
     }
   }
 
   const pid_t process_ = ::getpid();
+  std::mutex starting_;
   std::mutex mutex_;
   std::condition_variable changed_;
-  std::deque<Task> waiting_;
+  const Work* wanted_ = nullptr;
+  std::thread started_;
 };
 
 /// It lives as long as the process. A forked one has none of its threads, and needs another.
@@ -78,6 +81,16 @@ Parent& parent() {
 
 }  // namespace
 
-void run(const std::function<void()>& work) { parent().start(work).get(); }
+void run(const Work& work) {
+  std::exception_ptr failure;
+  parent().carry_out([&] {
+    try {
+      work();
+    } catch (...) {
+      failure = std::current_exception();
+    }
+  });
+  if (failure) std::rethrow_exception(failure);
+}
 
 }  // namespace files_apart
