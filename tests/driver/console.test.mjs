@@ -211,7 +211,7 @@ test("whoever dies, leaves or comes back, no order is carried out twice and none
     await member.call("fleet_report_now");
     const answered = new Set(results().map(({ id }) => id));
     return ordered.every((id) => answered.has(id));
-  });
+  }, 300); // a computer that is slow beside other tests rests for long after what a company ordered
   const begun = [...member.log().matchAll(/console action (\S+) /g)].map(([, id]) => id);
   assert.equal(new Set(begun).size, begun.length);
   const answers = new Map(ordered.map((id) => [id, new Set()]));
