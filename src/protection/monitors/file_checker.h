@@ -11,7 +11,7 @@
 namespace monitors {
 
 /// Scans one file; nothing for whatever is no regular file by now, or was just restored. One that another
-/// computer doesn't let be read counts as kept closed. From any thread.
+/// computer doesn't let be read counts as readable later. From any thread.
 std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
                                                    const scans::Services& services,
                                                    const std::stop_token& stop);
