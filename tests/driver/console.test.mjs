@@ -211,7 +211,9 @@ test("whoever dies, leaves or comes back, no order is carried out twice and none
   }
   const results = () => member.cloud.computers.flatMap((computer) => computer.results);
   await until("all is answered", async () => {
+    // Each report has the program rest before the next order, so asking all the time would leave it no other work.
     await member.call("fleet_report_now");
+    await wait(2000);
     const answered = new Set(results().map(({ id }) => id));
     return ordered.every((id) => answered.has(id));
   }, 300); // a computer that is slow beside other tests rests for long after what a company ordered
