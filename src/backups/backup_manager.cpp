@@ -150,6 +150,11 @@ BackupManager::BackupManager(const fs::path& data_folder)
   }
 }
 
+Result<> BackupManager::check() const {
+  TRY(kept_->lock());
+  return {};
+}
+
 Result<BackupManager::Copy> BackupManager::read(const std::string& path, const platform::FilePlace& file,
                                                 const std::stop_token& given_up) const {
   TRY(check_file(file));

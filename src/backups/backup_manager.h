@@ -24,6 +24,9 @@ class BackupManager {
   /// Reads the list, and removes what a crash left: copies that are not in it, and unfinished restores.
   explicit BackupManager(const std::filesystem::path& data_folder);
 
+  /// Fails once an exception may have left the list half changed.
+  Result<> check() const;
+
   struct NewEntry {
     BackupEntry entry;
     /// The version that made room for it.

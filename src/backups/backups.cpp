@@ -22,6 +22,7 @@ void Backups::open_local() { local().ignore(); }
 Result<BackupManager> Backups::local() {
   const auto held = TRY(local_.lock());
   if (!*held) held->emplace(data_folder_);
+  TRY((*held)->check());
   return **held;
 }
 
