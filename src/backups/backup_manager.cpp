@@ -241,6 +241,7 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
 
   platform::FileRights rights = TRY(platform::rights_of(*found));
   if (chosen->owner) rights.owner = chosen->owner;
+  BackupEntry kept;
   const Restore restore{
       .version = chosen->version,
       .find_held = [&](const platform::FilePlace& now) -> Result<std::optional<uint32_t>> {
@@ -248,22 +249,26 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
           return same_contents(now.path(), entry.backup_path).value_or(false);
         };
         if (is_held(*chosen)) return std::optional(chosen->version);
-        const auto held = std::ranges::find_if(versions, is_held);
-        return held == versions.end() ? std::nullopt : std::optional(held->version);
+        const std::vector<BackupEntry> now_kept = get_file_versions(path);
+        const auto held = std::ranges::find_if(now_kept, is_held);
+        return held == now_kept.end() ? std::nullopt : std::optional(held->version);
       },
       .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
         Copy copy = TRY(read(path, now, given_up));
         Changes changes(TRY(kept_->lock()));
         TRY(changes.add(copy));
         TRY(changes.make());
-        return NewVersion{.version = changes.copies.front().entry.version};
+        kept = changes.copies.front().entry;
+        return NewVersion{.version = kept.version};
       },
-      .take_back = [&](uint32_t kept) { delete_backup(path, kept).ignore(); },  // else there is one more
-      .write = [&](const OpenFile& target) -> Result<> {
-        // Its own path may mean nothing any more: somebody deleted the version meanwhile.
-        TRY(copy_content(TRY(files::open_regular(platform::path_of(*found))), target));
-        return {};
-      },
+      .take_back =
+          [&] {
+            // The person may have deleted it meanwhile, and another may have its number.
+            const auto now_kept = get_file_versions(path);
+            if (std::ranges::find(now_kept, kept.backed_up_at, &BackupEntry::backed_up_at) != now_kept.end())
+              delete_backup(path, kept.version).ignore();  // else there is one more
+          },
+      .write = [&](const OpenFile& target) { return write_version(*found, target); },
       .rights = std::move(rights),
       .given_up = given_up};
   const fs::path note = folder_ / fmt::format("{} {}.txt", kRestoring, ids::uuid().substr(0, 8));

@@ -51,10 +51,11 @@ using TakePiece = std::function<Result<>(std::string_view piece)>;
 Result<> read_unchanged(const OpenFile& file, const files::Facts& before, std::size_t piece_size,
                         const TakePiece& take);
 
-/// Both give the facts of what was copied.
-Result<files::Facts> copy_content(const OpenFile& source, const OpenFile& target);
-/// The new file has the rights that the other is to come back with; we must be able to read it.
+/// Gives the facts of what was copied. The new file has the rights that the other is to come back with; we
+/// must be able to read it.
 Result<files::Facts> make_copy(const std::filesystem::path& file, const std::filesystem::path& copy_path);
+/// The whole content of a kept copy, also of one that is deleted meanwhile.
+Result<> write_version(const OpenFile& copy, const OpenFile& target);
 /// Whether two files hold the same bytes.
 Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b);
 
