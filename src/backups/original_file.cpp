@@ -2,12 +2,15 @@
 
 #include <cerrno>
 #include <fmt/format.h>
+#include <map>
 
 #include "base/folder_entries.h"
+#include "base/locked.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "platform/file_rights.h"
 #include "platform/file_times.h"
+#include "platform/mounts.h"
 
 namespace backups {
 
@@ -49,6 +52,11 @@ Result<platform::FilePlace> find_file(const std::filesystem::path& path) {
   if (place.ok()) return place;
   if (place.error().system_error == ELOOP) return explain("It was not backed up", place.error());
   return no_file();
+}
+
+std::mutex& turn_in(const platform::HeldFolder& folder) {
+  static Locked<std::map<std::string, std::mutex>> all;
+  return (*all.lock_anyway())[platform::mount_elsewhere(folder.real_path().value_or("/"))];
 }
 
 Result<files::Facts> check_file(const platform::FilePlace& file) {

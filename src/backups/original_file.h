@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <mutex>
 #include <string_view>
 #include <vector>
 
@@ -29,6 +30,11 @@ Result<> check_path(const std::filesystem::path& path);
 /// Where a file is that is to be backed up. Fails when another account's link leads there: it may lead to a
 /// secret, whose copy would later come back to where that account can read it.
 Result<platform::FilePlace> find_file(const std::filesystem::path& path);
+
+/// Held by whoever backs up or restores files in this folder: a restore may take back a version that it made,
+/// which nobody else may have counted or counted on. Who hangs in a folder that doesn't answer keeps only
+/// those waiting who work there, too.
+std::mutex& turn_in(const platform::HeldFolder& folder);
 
 /// The facts of a file that can be backed up.
 Result<files::Facts> check_file(const platform::FilePlace& file);

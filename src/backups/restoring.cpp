@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <fmt/format.h>
-#include <map>
 #include <mutex>
 
 #include "backups/original_file.h"
 #include "base/hasher.h"
 #include "base/ids.h"
-#include "base/locked.h"
 #include "platform/accounts.h"
-#include "platform/mounts.h"
 
 namespace backups {
 
@@ -20,14 +17,6 @@ namespace {
 using platform::FilePlace;
 
 constexpr std::string_view kFailed = "Failed to restore file";
-
-/// Two restores of one file would write into the same unfinished one, and one could count on a version that
-/// the other takes back. Who holds this may hang in a folder that doesn't answer, and then keeps only those
-/// waiting who restore another file there.
-std::mutex& one_restore_in(const FilePlace& file) {
-  static Locked<std::map<std::string, std::mutex>> all;
-  return (*all.lock_anyway())[platform::mount_elsewhere(file.folder.real_path().value_or("/"))];
-}
 
 AppError has_changed() {
   return error::config("It changed in the meantime, so nothing was restored. Try again.");
@@ -194,7 +183,7 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
                                     bool keep_current) {
   TRY(check_path(path));
   const FilePlace file = TRY(place_of(path));
-  const std::lock_guard one_at_a_time(one_restore_in(file));
+  const std::lock_guard one_at_a_time(turn_in(file.folder));
   RestoreOutcome outcome{.version = restore.version};
   const std::optional<files::Facts> before = facts_of(file);
   if (before) {
@@ -223,7 +212,7 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
     restored = target.error();
   }
   if (restored.ok()) return outcome;
-  if (outcome.kept_new && restore.take_back) restore.take_back();
+  if (outcome.kept_new && restore.take_back) restore.take_back(*outcome.kept_as);
   return explain(kFailed, restored.error());
 }
 

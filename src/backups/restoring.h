@@ -27,7 +27,7 @@ struct Restore {
   /// Makes a version of what the file holds now.
   std::function<Result<NewVersion>(const platform::FilePlace& file)> keep;
   /// Removes that version again, as nothing was restored. Missing where versions can't be removed so easily.
-  std::function<void()> take_back;
+  std::function<void(uint32_t version)> take_back;
   /// Writes the chosen version's whole content, each time anew. What it wrote counts only once it succeeds.
   std::function<Result<>(const OpenFile& target)> write;
   /// What the file had when the version was kept. Missing where nobody has noted them.
