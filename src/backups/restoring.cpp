@@ -212,7 +212,9 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
     restored = target.error();
   }
   if (restored.ok()) return outcome;
-  if (outcome.kept_new && restore.take_back) restore.take_back(*outcome.kept_as);
+  // A distant disk may do what it reports as failed.
+  const bool is_certain = restored.error().kind != error::Kind::Io || facts_of(file) == before;
+  if (outcome.kept_new && is_certain && restore.take_back) restore.take_back(*outcome.kept_as);
   return explain(kFailed, restored.error());
 }
 

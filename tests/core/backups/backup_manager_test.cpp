@@ -213,6 +213,23 @@ TEST_F(LocalBackups, ARestoreThatWasGivenUpTakesNoVersionThatIsNeeded) {
   }
 }
 
+TEST_F(LocalBackups, ARestoreThatOnlySeemsToHaveFailedCostsNothing) {
+  int failed = 0;
+  for (int step = 0; step < 25; ++step) {
+    SCOPED_TRACE(fmt::format("step {}", step));
+    fs::remove_all(data_);
+    manager_ = BackupManager(data_);
+    keep(2);
+    write("now");
+    file_steps::lose_answer(step);
+    const auto restored = manager_.restore(file_, 1, true);
+    file_steps::interrupt(-1, nullptr);
+    failed += !restored.ok() && content() == "1";
+    EXPECT_THAT(content() + " " + versions_in(manager_), HasSubstr("now"));
+  }
+  EXPECT_GT(failed, 0);
+}
+
 TEST_F(LocalBackups, AVersionComesBackWholeWhenItIsDeletedMeanwhile) {
   for (int step = 0;; ++step) {
     keep(2);
