@@ -36,6 +36,8 @@ struct QuarantinedFile {
   std::optional<times::Time> modified;
   /// Of the content.
   std::optional<std::string> sha256;
+  /// Where that was mounted on which it lay, as valid text.
+  std::optional<std::string> mount;
   std::optional<FoundThreat> threat;
   times::Time sealed_at;
 };
