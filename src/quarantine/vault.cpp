@@ -114,13 +114,20 @@ Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, st
   return take_in(file, id, sha256, threat, largest, given_up);
 }
 
-uint64_t QuarantineVault::size() const {
+uint64_t QuarantineVault::size(uint64_t largest) const {
   uint64_t size = 0;
-  for (const auto& entry : FolderEntries(folder_)) size += files::facts(entry.path()).value_or({}).size;
+  for (const auto& entry : FolderEntries(folder_)) {
+    const files::Facts facts = files::facts(entry.path()).value_or({});
+    if (facts.size <= largest) size += std::max(facts.size, facts.on_disk.bytes);
+  }
   return size;
 }
 
 uint64_t QuarantineVault::room() const { return room_at(folder_); }
+
+bool QuarantineVault::shares_disk_with(const std::filesystem::path& file) const {
+  return platform::mount_point_of(file) == platform::mount_point_of(folder_);
+}
 
 Result<cipher::Key> QuarantineVault::expect(const VaultItem& item, std::string_view id) {
   const auto arriving = arriving_.lock_anyway();
