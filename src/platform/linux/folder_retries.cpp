@@ -73,7 +73,7 @@ void FolderTrees::look_at_opened(const std::string& path) {
 }
 
 /// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
-bool FolderTrees::is_watched(const std::string& folder) const {
+bool FolderTrees::is_watched(const std::string& folder) {
   const Result<Entered> entered = enter(folder);
   const std::optional<std::string> known = entered.ok() ? folders_.folder_of(entered->watch) : std::nullopt;
   return known && (*known == folder || is_top(*known));

@@ -228,7 +228,7 @@ void FolderTrees::end_gulp() {
       looks_after_renaming_.insert(folder);
   }
   tell_linked_files();
-  if (!is_looking() && failures_.empty() && open_files_.empty()) untold_since_.reset();
+  if (!is_looking() && unwatched().empty() && open_files_.empty()) untold_since_.reset();
 }
 
 void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file) {
