@@ -8,7 +8,7 @@
 #include "base/clock.h"
 #include "base/locked.h"
 #include "platform/linux/folder_trees.h"
-#include "platform/linux/mount_table.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
@@ -41,17 +41,14 @@ struct Shared {
   bool has_thread = false;
   /// For the thread, once another has taken its place.
   std::stop_source replaced;
-  /// On which the folders lay when its latest turn began, by their numbers.
+  /// Of elsewhere, on which the folders lay when its latest turn began.
   std::set<std::string> mounts;
 };
 
 std::set<std::string> mounts_of(const Shared& shared) {
-  const auto all = current_mounts();
   std::set<std::string> found;
   for (const auto& subscription : shared.subscriptions) {
-    for (const std::string& folder : subscription->folders) {
-      if (const Mount* const mount = mount_of(*all, real_place(folder))) found.insert(mount->id);
-    }
+    for (const std::string& folder : subscription->folders) found.insert(mount_elsewhere(folder));
   }
   return found;
 }

@@ -16,12 +16,8 @@ void FolderTrees::retry() {
   if (std::exchange(has_missed_events_, false)) forget_gone_folders();
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
-    const auto still_fails = [&] {
-      if (!reaches(reach_, failure.folder)) return false;
-      const Result<Entered> entered = enter(failure.folder);
-      return !entered.ok() && entered.error().system_error == failure.error.system_error;
-    };
-    if (still_fails()) {
+    const Result<Entered> entered = enter(failure.folder);
+    if (!entered.ok() && entered.error().system_error == failure.error.system_error) {
       ++next;
       continue;
     }

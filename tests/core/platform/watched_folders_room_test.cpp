@@ -94,12 +94,17 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
     const auto is_watched = [&](int other) { return tells(top_ / std::to_string(other) / "file"); };
     const auto all_others = std::views::iota(0, 20);
     if (std::ranges::count_if(all_others, is_watched) != 6) return 4;
+    const int another_programs = ::inotify_init1(0);
+    for (const char* folder : {"/", "/etc", "/proc", "/sys", "/usr"}) {
+      if (::inotify_add_watch(another_programs, folder, IN_CREATE) < 0) return 8;
+    }
     const std::filesystem::path own = top_ / "a/b/c/d/e/f/g/h";
     std::filesystem::create_directories(own);
     if (!tells(own / "first") || !tells(own / "second")) return 5;
-    if (std::ranges::count_if(all_others, is_watched) != 2 || !trees.unwatched().empty()) return 6;
+    if (std::ranges::count_if(all_others, is_watched) != 1 || !trees.unwatched().empty()) return 6;
 
     // There is room for the others' by and by, and then they are found.
+    std::filesystem::remove_all(top_ / "a");
     for (int i = 0; i < 18; ++i) std::filesystem::remove_all(top_ / std::to_string(i));
     tells(top_ / "file");
     trees.retry();
