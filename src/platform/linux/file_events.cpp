@@ -170,7 +170,7 @@ std::vector<UnwatchedFolder> InotifyEvents::unwatched(const Subscription& subscr
                      shared->has_thread ? "the folder does not answer" : "the system has no watcher left"};
   std::vector<UnwatchedFolder> all;
   for (const std::string& folder : subscription.folders) {
-    if (reaches(reach_, real_place(folder))) all.push_back({folder, why});
+    if (leads_elsewhere(folder) == (reach_ == Reach::Elsewhere)) all.push_back({folder, why});
   }
   return all;
 }
@@ -290,10 +290,6 @@ void InotifyEvents::tell_until(const FolderTrees& trees) {
 }
 
 }  // namespace
-
-bool reaches(Reach reach, const std::filesystem::path& path) {
-  return is_distant(path) == (reach == Reach::Elsewhere);
-}
 
 std::shared_ptr<FileEvents> FileEvents::make(Tasks& tasks, std::vector<std::filesystem::path> left_out) {
   auto elsewhere = std::make_shared<InotifyEvents>(tasks.unawaited(), left_out);

@@ -74,7 +74,7 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
   for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
     const bool is_below = mount != top && files::lies_in(mount, top);
-    if (is_below && reaches(reach_, mount) && !is_same(mount)) look_at(mount, kAlways);
+    if (is_below && reaches(mount) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
@@ -119,7 +119,7 @@ bool FolderTrees::is_others(const std::string& folder, const files::Facts& facts
 }
 
 Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) {
-  if (!reaches(reach_, folder)) return error::io(ENOENT);
+  if (!reaches(folder)) return error::io(ENOENT);
   OpenFile opened = TRY(open_folder(folder));
   if (is_distant(opened) == (reach_ == Reach::Here)) return error::io(ENOENT);  // it was mounted just now
   const files::Facts facts = TRY(files::facts(opened));
@@ -159,7 +159,7 @@ bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
 }
 
 bool FolderTrees::look_later(Look look, Tree* tree) {
-  if (!reaches(reach_, look.folder)) return false;
+  if (!reaches(look.folder)) return false;
   const Result<files::Facts> facts = files::facts(look.folder, files::Links::Refuse);
   if (!facts.ok() && files::is_gone(facts.error())) return false;
   look.is_others = !is_top(look.folder) && (!facts.ok() || is_others(look.folder, *facts));

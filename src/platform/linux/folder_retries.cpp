@@ -36,7 +36,7 @@ void FolderTrees::retry() {
 void FolderTrees::forget_gone_folders() {
   for (const int watch : folders_.within("")) {
     const std::string folder = folders_.folder_of(watch).value_or("");
-    if (!reaches(reach_, folder) || !files::exists(folder)) forget_watch(watch);
+    if (!reaches(folder) || !files::exists(folder)) forget_watch(watch);
   }
 }
 
@@ -56,7 +56,7 @@ bool FolderTrees::note_if_closed_to_us(const std::string& path) {
 void FolderTrees::look_at_what_was_closed() {
   for (const auto& [is_others, paths] : std::exchange(closed_to_us_, {})) {
     for (const std::string& path : paths) {
-      if (reaches(reach_, path) && !note_if_closed_to_us(path)) look_at_opened(path);
+      if (reaches(path) && !note_if_closed_to_us(path)) look_at_opened(path);
     }
   }
 }

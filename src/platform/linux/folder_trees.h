@@ -150,6 +150,10 @@ class FolderTrees {
   bool note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
 
+  /// Nobody is asked but the system's table of mounts. Of a path without links.
+  bool reaches(const std::filesystem::path& path) const {
+    return is_distant(path) == (reach_ == Reach::Elsewhere);
+  }
   /// Where a top really lies.
   std::string find_place(const std::string& top) const;
   void take_mounts();

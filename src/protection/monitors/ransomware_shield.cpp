@@ -198,14 +198,14 @@ Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  TRY(sides_.start(protected_dirs_, kFailed,
-                   [&](platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
-                     const auto suspicions = std::make_shared<Suspicions>(places, store);
-                     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
-                     return {.heard = suspicions,
-                             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },
-                             .receiver = {.unwatched = tell}};
-                   }));
+  const auto make_side = [&](platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(places, store);
+    const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
+    return {.heard = suspicions,
+            .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },
+            .receiver = {.unwatched = tell}};
+  };
+  TRY(sides_.start(protected_dirs_, kFailed, make_side));
   for (const auto& folder : protected_dirs_)
     logging::info("Ransomware shield: protecting {}", folder.native());
   logging::info("Ransomware shield started");
