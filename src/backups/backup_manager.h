@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -8,16 +9,23 @@
 
 #include "backups/backup_index.h"
 #include "backups/records.h"
+#include "base/locked.h"
 #include "platform/held_folder.h"
 
 namespace backups {
 
-/// The versions that are kept in this person's own folder: up to five of each file, as plain copies. One
-/// thread at a time. Failures are sentences for the person.
+/// The versions that are kept in this person's own folder: up to five of each file, as plain copies. Any
+/// thread may use them, also through a copy of this object. Failures are sentences for the person.
+///
+/// The person's own file may lie in a folder that falls silent. Whoever reads or writes there keeps nobody
+/// else waiting, and changes nothing any more once `given_up` is requested.
 class BackupManager {
  public:
-  /// Reads the list, and removes what a crash left: copies that are not in it, and an unfinished restore.
+  /// Reads the list, and removes what a crash left: copies that are not in it, and unfinished restores.
   explicit BackupManager(const std::filesystem::path& data_folder);
+
+  /// Fails once an exception may have left the list half changed.
+  Result<> check() const;
 
   struct NewEntry {
     BackupEntry entry;
@@ -25,7 +33,8 @@ class BackupManager {
     std::optional<uint32_t> removed;
   };
   /// Keeps what the file holds now. Of more than five versions the oldest goes, but never `keeping`.
-  Result<NewEntry> backup_keeping(const std::filesystem::path& file, std::optional<uint32_t> keeping = {});
+  Result<NewEntry> backup_keeping(const std::filesystem::path& file, std::optional<uint32_t> keeping = {},
+                                  const std::stop_token& given_up = {});
 
   /// Backs up each file that lies directly in the folder. Those that fail are logged and left out. Ends early
   /// when asked to, with those that are done.
@@ -33,7 +42,8 @@ class BackupManager {
                                                     const std::stop_token& stop);
 
   /// Brings a version back, the newest unless one is named.
-  Result<RestoreOutcome> restore(const std::string& path, std::optional<uint32_t> version, bool keep_current);
+  Result<RestoreOutcome> restore(const std::string& path, std::optional<uint32_t> version, bool keep_current,
+                                 const std::stop_token& given_up = {});
 
   /// For good. It makes room on a full disk.
   Result<> delete_backup(const std::string& path, uint32_t version);
@@ -45,22 +55,17 @@ class BackupManager {
   BackupStats get_stats() const;
 
  private:
+  struct Copy;
+  struct Kept;
   struct Changes;
-  /// Adds what the file holds to its versions. `path` is the one that the person named.
-  Result<BackupEntry> add(Changes& changes, const std::string& path, const platform::FilePlace& file) const;
+  /// Reads what the file holds. `path` is the one that the person named.
+  Result<Copy> read(const std::string& path, const platform::FilePlace& file,
+                    const std::stop_token& given_up) const;
   /// Of more than five versions the oldest goes, but never `keeping`. Gives the one that went.
   std::optional<uint32_t> make_room(const std::string& path, uint32_t keeping);
-  Result<> put_in_place(Changes& changes) const;
-  Result<> make(Changes& changes);
 
   std::filesystem::path folder_;
-  /// Holds the path of the file that is being restored.
-  std::filesystem::path restoring_;
-  BackupIndex index_;
-  BackupList list_;
+  std::shared_ptr<Locked<Kept>> kept_;
 };
-
-/// Whether two files hold the same bytes.
-Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b);
 
 }  // namespace backups

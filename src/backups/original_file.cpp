@@ -6,12 +6,14 @@
 #include "base/folder_entries.h"
 #include "base/logging.h"
 #include "base/text.h"
-#include "platform/answering.h"
+#include "platform/file_rights.h"
 #include "platform/file_times.h"
 
 namespace backups {
 
 namespace {
+
+constexpr std::size_t kPiece = 256 * 1024;
 
 AppError no_file() { return error::config("No file was found at that path."); }
 
@@ -26,6 +28,8 @@ Result<> explain(std::string_view what_failed, const Result<>& result) {
   return result.ok() ? result : explain(what_failed, result.error());
 }
 
+AppError does_not_answer() { return error::config("Its folder does not answer."); }
+
 Result<> check_path(const std::filesystem::path& path) {
   const std::string& bytes = path.native();
   if (!bytes.empty() && !path.is_absolute())
@@ -33,8 +37,6 @@ Result<> check_path(const std::filesystem::path& path) {
   if (!text::is_valid_utf8(bytes))
     return error::config("Its path is not valid text, so its versions could not be told from others.");
   if (bytes.find('\0') != std::string::npos) return no_file();
-  // Whoever waits there keeps every other file's versions waiting, too.
-  if (!platform::answers(path)) return error::config("Its folder does not answer.");
   return {};
 }
 
@@ -67,6 +69,8 @@ Result<std::vector<std::filesystem::path>> files_in(const std::filesystem::path&
   TRY(explain(kListing, entries.listed()));
   std::vector<std::filesystem::path> found;
   for (const auto& entry : entries) {
+    std::error_code vanished;  // what is mounted there may not answer
+    if (entry.is_symlink(vanished) || !entry.is_regular_file(vanished)) continue;
     const auto facts = files::facts(entry.path(), files::Links::Refuse);
     if (facts.ok() && facts->is_regular && facts->size <= kLargestFile)
       found.push_back(folder / entry.path().filename());
@@ -100,6 +104,34 @@ Result<> read_unchanged(const OpenFile& file, const files::Facts& before, std::s
   // Some disks tell a size that isn't so, such as 0 for what is still to be fetched.
   if (total == before.size && TRY(files::facts(file)) == before) return {};
   return error::config("The file changed while it was being backed up. Try again.");
+}
+
+Result<files::Facts> copy_content(const OpenFile& source, const OpenFile& target) {
+  const files::Facts facts = TRY(files::facts(source));
+  const auto write = [&](std::string_view piece) { return files::write_all(target, piece); };
+  TRY(read_unchanged(source, facts, kPiece, write));
+  return facts;
+}
+
+Result<files::Facts> make_copy(const std::filesystem::path& file, const std::filesystem::path& copy_path) {
+  const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
+  const OpenFile copy = TRY(files::create_new(copy_path));
+  const files::Facts facts = TRY(copy_content(source, copy));
+  platform::give_rights(platform::rights_of_restored(TRY(platform::rights_of(source)), copy), copy);
+  files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
+  return facts;
+}
+
+Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b) {
+  const OpenFile first = TRY(files::open_regular(a)), second = TRY(files::open_regular(b));
+  if (TRY(files::facts(first)).size != TRY(files::facts(second)).size) return false;
+  std::string piece(kPiece, '\0'), other(kPiece, '\0');
+  for (;;) {
+    const std::size_t count = TRY(files::read_piece(first, piece));
+    if (TRY(files::read_piece(second, other)) != count) return false;
+    if (std::string_view(piece).substr(0, count) != std::string_view(other).substr(0, count)) return false;
+    if (count == 0) return true;
+  }
 }
 
 }  // namespace backups

@@ -19,6 +19,8 @@ inline constexpr uint64_t kLongestPath = 64 * 1024;
 /// An Io error becomes a sentence that says what failed; every other failure is one already.
 AppError explain(std::string_view what_failed, const AppError& failure);
 Result<> explain(std::string_view what_failed, const Result<>& result);
+/// Whose folder is another computer's, or a program's, and has fallen silent.
+AppError does_not_answer();
 
 /// Whether a path names one file for good. A relative one would name another after the next start, and
 /// several names that are no text would share their versions.
@@ -48,5 +50,12 @@ using TakePiece = std::function<Result<>(std::string_view piece)>;
 /// not as it was `before`, as the pieces may then belong to different versions.
 Result<> read_unchanged(const OpenFile& file, const files::Facts& before, std::size_t piece_size,
                         const TakePiece& take);
+
+/// Both give the facts of what was copied.
+Result<files::Facts> copy_content(const OpenFile& source, const OpenFile& target);
+/// The new file has the rights that the other is to come back with; we must be able to read it.
+Result<files::Facts> make_copy(const std::filesystem::path& file, const std::filesystem::path& copy_path);
+/// Whether two files hold the same bytes.
+Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b);
 
 }  // namespace backups

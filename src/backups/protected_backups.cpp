@@ -59,7 +59,7 @@ Result<> ProtectedBackups::delete_backup(const std::string& path, uint32_t versi
 }
 
 Result<RestoreOutcome> ProtectedBackups::restore(const std::string& path, std::optional<uint32_t> version,
-                                                 bool keep_current) {
+                                                 bool keep_current, const std::stop_token& given_up) {
   const std::vector<KeptVersion> versions = TRY(versions_of(path));
   if (!version && versions.empty()) return error::config("No backup found for this file");
   const auto chosen =
@@ -83,7 +83,8 @@ Result<RestoreOutcome> ProtectedBackups::restore(const std::string& path, std::o
                          const Kept kept = TRY(vault_.keep_file(path, now.path(), chosen->version, {}));
                          return NewVersion{kept.version.version, kept.removed};
                        },
-                       .write = [&](const OpenFile& target) { return vault_.read_into(*chosen, target); }},
+                       .write = [&](const OpenFile& target) { return vault_.read_into(*chosen, target); },
+                       .given_up = given_up},
                       keep_current);
 }
 

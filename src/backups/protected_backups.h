@@ -43,7 +43,8 @@ class ProtectedBackups {
   Result<std::vector<KeptVersion>> versions_of(const std::string& path);
   Result<std::vector<BackupEntry>> get_file_versions(const std::string& path);
   Result<> delete_backup(const std::string& path, uint32_t version);
-  Result<RestoreOutcome> restore(const std::string& path, std::optional<uint32_t> version, bool keep_current);
+  Result<RestoreOutcome> restore(const std::string& path, std::optional<uint32_t> version, bool keep_current,
+                                 const std::stop_token& given_up);
   Result<BackupStats> get_stats();
 
  private:

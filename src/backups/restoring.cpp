@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cerrno>
 #include <fmt/format.h>
+#include <map>
 #include <mutex>
 
 #include "backups/original_file.h"
 #include "base/hasher.h"
 #include "base/ids.h"
+#include "base/locked.h"
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace backups {
 
@@ -18,8 +21,12 @@ using platform::FilePlace;
 
 constexpr std::string_view kFailed = "Failed to restore file";
 
-/// Two restores of one file would write into the same unfinished one.
-std::mutex one_restore;
+/// Two restores of one file would write into the same unfinished one. Who holds this may hang in a folder
+/// that doesn't answer, and then keeps only those waiting who restore another file there.
+std::mutex& one_restore_in(const FilePlace& file) {
+  static Locked<std::map<std::string, std::mutex>> all;
+  return (*all.lock_anyway())[platform::mount_elsewhere(file.folder.real_path().value_or("/"))];
+}
 
 AppError has_changed() {
   return error::config("It changed in the meantime, so nothing was restored. Try again.");
@@ -109,7 +116,7 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
                       const Restore& restore) {
   const std::filesystem::path place = file.path();
   std::filesystem::path unfinished = file.folder.at(unfinished_name(file.name));
-  const std::lock_guard one_at_a_time(one_restore);
+  const std::lock_guard one_at_a_time(one_restore_in(file));
   const auto put = [&]() -> Result<> {
     // Another account may have taken this name, where nobody can remove its files.
     if (!files::remove(unfinished).ok()) unfinished = file.folder.at(unfinished_name(ids::uuid()));
@@ -120,6 +127,7 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
     platform::give_rights(rights, target);
     TRY(files::flush(target));
     if (facts_of(file) != before) return has_changed();
+    if (restore.given_up.stop_requested()) return does_not_answer();
     return before ? take_place(unfinished, place, *before) : files::rename_new(unfinished, place);
   };
   const Result<> done = put();
@@ -156,6 +164,7 @@ Result<OpenFile> open_in_place(const FilePlace& file, const files::Facts& before
   if (!is_anothers && !file.is_ours && opens_to_others(TRY(platform::rights_of(target)), version))
     return error::config("Other accounts can read the file in its place, so nothing was restored.");
   if (TRY(files::facts(target)) != before) return has_changed();
+  if (restore.given_up.stop_requested()) return does_not_answer();
   return target;
 }
 

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <stop_token>
 
 #include "backups/records.h"
 #include "base/files.h"
@@ -31,6 +32,9 @@ struct Restore {
   std::function<Result<>(const OpenFile& target)> write;
   /// What the file had when the version was kept. Missing where nobody has noted them.
   std::optional<platform::FileRights> rights;
+  /// Requested once nobody waits for it any more. From then on the person's file stays as it is, unless it
+  /// was changing already.
+  std::stop_token given_up;
 };
 
 /// Brings a version back over the person's file, after keeping what it holds. The file has its old content or

@@ -6,6 +6,7 @@
 #include "base/folder_entries.h"
 #include "platform/folders.h"
 #include "platform/held_folder.h"
+#include "platform/mounts.h"
 
 namespace cleanup {
 
@@ -26,8 +27,10 @@ std::vector<Cache> known_caches() {
           {"Mozilla Firefox", top + "/.cache/mozilla/firefox"}};
 }
 
-/// People put caches into "/tmp", where another account may take a folder's place.
+/// People put caches into "/tmp", where another account may take a folder's place. One on another computer,
+/// which may not answer, is none that fills this one's disk.
 Result<HeldFolder> open_cache(const Cache& cache) {
+  if (platform::leads_elsewhere(cache.folder)) return error::io(EREMOTE);
   return HeldFolder::open(cache.folder, LinksOf::PersonAndRoot);
 }
 
@@ -40,8 +43,10 @@ void for_each_file(const Result<HeldFolder>& folder, const std::stop_token& stop
     if (stop.stop_requested()) return;
     std::error_code vanished;
     if (entry.is_symlink(vanished)) continue;
-    if (entry.is_directory(vanished))
+    if (entry.is_directory(vanished)) {
       for_each_file(folder->below(entry.path().filename()), stop, see, levels - 1);
+      continue;
+    }
     const auto facts = files::facts(entry.path(), files::Links::Refuse);
     if (facts.ok() && facts->is_regular) see(entry.path(), facts->size);
   }

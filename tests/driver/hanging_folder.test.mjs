@@ -4,7 +4,7 @@ import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -13,7 +13,7 @@ import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver, dataFolder, privateHome } from "./driver.mjs";
 import { homeWithHangingFolder } from "./hanging_folder.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
@@ -152,6 +152,61 @@ test("a file whose folder falls silent as it comes back keeps no other in quaran
   answerAgain();
   await until("it can come back", async () => (await restore(hanging)).error === undefined);
   assert.ok(existsSync(join(folder, "deeper/test.com")));
+});
+
+describe("earlier versions of other files are there when a folder falls silent", sideBySide, () => {
+  for (const [command, moment] of [
+    ["backup_file", "a file is read"],
+    ["backup_directory", "a file is read"],
+    ["restore_backup", "a file comes back from there"],
+  ]) {
+    test(`${command}, as ${moment}`, { timeout: 60_000 }, async (t) => {
+      const made = await homeWithHangingFolder(t, "elsewhere", moment);
+      if (!made) return t.skip("no such mounts here");
+      const { home, folder, silent, answerAgain } = made;
+      const driver = await Driver.start(home, noCloud);
+      const [letter, plan] = [join(folder, "letter.txt"), putFile(home, "plan.txt", "first")];
+      const keep = (path) => driver.result("backup_file", { path });
+      const restore = (originalPath) => driver.result("restore_backup", { originalPath, version: 1 });
+      const versionsOf = async (path) =>
+        (await driver.result("list_backups")).filter(({ original_path }) => original_path === path).length;
+
+      if (command === "restore_backup") {
+        await keep(letter);
+        writeFileSync(letter, "now");
+      }
+      const before = await versionsOf(letter);
+      const hanging = driver.call(command, { path: command === "backup_file" ? letter : folder, originalPath: letter });
+      await silent;
+      await keep(plan);
+      writeFileSync(plan, "second");
+      await restore(plan);
+      assert.equal(readFileSync(plan, "utf8"), "first");
+      assert.equal((await driver.result("get_backup_stats")).total_files, 1 + before);
+      assert.equal((await hanging).error, "Its folder does not answer.");
+
+      // Nothing of what was given up happens later.
+      answerAgain();
+      const unfinished = () =>
+        [folder, join(dataFolder(home), "ransomware_backups")]
+          .flatMap((place) => readdirSync(place))
+          .filter((name) => /restoring|[.]new$/.test(name));
+      await until("nothing is left", async () => unfinished().length === 0 && (await versionsOf(letter)) === before);
+      if (command === "restore_backup") {
+        assert.equal(readFileSync(letter, "utf8"), "now");
+        await restore(letter);
+      } else await keep(letter);
+      assert.ok(readFileSync(letter, "utf8").startsWith("Dear Anna"));
+    });
+  }
+});
+
+test("looking for browsers' caches ends in a folder that falls silent", { ...asRoot, timeout: 60_000 }, async (t) => {
+  const made = await homeWithHangingFolder(t, ".cache", "a folder is opened");
+  if (!made) return t.skip("no such mounts here");
+  mkdirSync(join(made.folder, "mozilla/firefox"), { recursive: true });
+  const driver = await Driver.start(made.home, noCloud);
+  assert.equal((await driver.result("scan_browsers")).length, 2);
 });
 
 describe("a folder that a program answers for is protected", sideBySide, () => {
