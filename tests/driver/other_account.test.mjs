@@ -2,7 +2,7 @@
 // brings versions back there: nothing outside these folders may change. For a longer run:
 //   SECONDS=300 SEED=7 node --test tests/driver/other_account.test.mjs
 import assert from "node:assert/strict";
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import {
   chmodSync, chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, renameSync, statfsSync,
 } from "node:fs";
@@ -10,7 +10,7 @@ import { join, relative } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { eicar, putFile } from "../files.mjs";
+import { eicar, logOf, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, needsRoot, privateHome } from "./driver.mjs";
 import { SmallDisk, needsDisk } from "./small_disk.mjs";
@@ -132,4 +132,29 @@ test("no other account keeps protection busy, or fills disk or memory", { skip: 
   assert.ok(room() > before.room / 3, "half of the room stays free, but for what the program notes");
   assert.ok(memory() < before.memory + 200, `${memory()} MB`);
   await driver.end();
+});
+
+test("no other account takes the watches from the person's folders", needsRoot, async (t) => {
+  const home = privateHome(t);
+  const downloads = join(home, "Downloads");
+  mkdirSync(downloads);
+  for (const folder of [home, downloads]) chownSync(folder, person, person);
+  const driver = await Driver.start(home, { ACCOUNT: String(person), WATCHES: "400" }, ":", here("as-plain-account"));
+  const as = (account, script) => {
+    const env = { ...process.env, ACCOUNT: String(account), AMONG: String(driver.pid) };
+    assert.equal(spawnSync(here("as-plain-account"), ["bash", "-ec", script], { env, stdio: "inherit" }).status, 0);
+  };
+  const before = await driver.result("get_protection_status");
+  const timesLogged = () => logOf(home).split("other accounts have too many").length - 1;
+
+  as(attacker, "mkdir /tmp/{1..2000}");
+  await until("some of them are left out", timesLogged);
+  as(person, `mkdir /tmp/own ${downloads}/{1..280}; sleep 1`); // what comes with a folder would be found without a watch
+  const harmful = ["/tmp/own/test.com", join(downloads, "1/test.com"), join(downloads, "280/test.com")];
+  for (const file of harmful) as(person, `echo -n '${eicar}' > ${file}`);
+  for (const file of harmful) {
+    await until(`${file} is in quarantine`, () => !existsSync(`/proc/${driver.pid}/root${file}`), 5);
+  }
+  assert.deepEqual((await driver.result("get_protection_status")).modules, before.modules);
+  assert.equal(timesLogged(), 1);
 });

@@ -72,7 +72,7 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
   return found;
 }
 
-Result<MountPoints> mount_points() { return mount_points(TRY(read_mounts())); }
+MountPoints mount_points() { return mount_points(*current_mounts()); }
 
 MountPoints mount_points(const Mounts& mounts) {
   MountPoints found;
