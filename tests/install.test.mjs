@@ -9,6 +9,7 @@ import { apart, dataFolder, privateHome } from "./driver/driver.mjs";
 import { until } from "./until.mjs";
 
 const install = fileURLToPath(new URL("../install", import.meta.url));
+const built = fileURLToPath(new URL("../build/release/bin/quelvane", import.meta.url));
 const withDesktop = fileURLToPath(new URL("../tools/with-desktop", import.meta.url));
 
 /** What a desktop starts for an entry; it throws where the program is not there. */
@@ -47,20 +48,23 @@ test("it is in the menu, is replaced while it runs, and goes without a trace but
   assert.equal(programOf(loginEntry), `${programOf(menuEntry)} --minimized`, "what starts at login is what was installed");
   assert.deepEqual(readdirSync(join(home, ".local/lib/quelvane")), ["quelvane"]);
 
-  const running = spawn(apart, [withDesktop, program, "--minimized"], { env, stdio: "ignore" });
-  const ended = new Promise((resolve) => running.on("exit", resolve));
-  t.after(() => running.kill());
-  await until("it has started", () => readFileSync(`${store}-wal`, "latin1").includes("autostart_defaulted"));
-  const second = run("");
-  assert.equal(second.status, 0, second.stderr);
-  assert.match(second.stdout, /The one that is running is still the one from before/);
+  // Whoever opened it with ./run before has it replaced and removed, too.
+  for (const opened of [program, built]) {
+    const running = spawn(apart, [withDesktop, opened, "--minimized"], { env, stdio: "ignore" });
+    t.after(() => running.kill());
+    await until("it has started", () => readFileSync(`${store}-wal`, "latin1").includes("autostart_defaulted"));
+    const again = run("");
+    assert.equal(again.status, 0, again.stderr);
+    assert.match(again.stdout, /The one that is running is still the one from before/);
+    assert.equal(programOf(loginEntry), `${programOf(menuEntry)} --minimized`);
 
-  assert.match(run("\n", "--remove").stdout, /files in quarantine[^]*Nothing was removed/);
-  assert.ok(existsSync(program));
-  const removed = run("y\n", "--remove");
-  assert.equal(removed.status, 0, removed.stderr);
-  assert.equal(await ended, 0, "it ended in order");
-  assert.equal(defaulted(), "0", "installed again, it starts at login again");
+    assert.match(run("\n", "--remove").stdout, /files in quarantine[^]*Nothing was removed/);
+    assert.ok(existsSync(program));
+    const removed = run("y\n", "--remove");
+    assert.equal(removed.status, 0, removed.stderr);
+    await until("it has ended in order", () => running.exitCode === 0);
+    assert.equal(defaulted(), "0", "installed again, it starts at login again");
+  }
   const named = ["*/quelvane.desktop/*", "*/.cache/*", "*/.npm/*"]; // what it keeps, and what building does
   const left = execFileSync("find", [home, "-type", "f", ...named.flatMap((path) => ["-not", "-path", path])]);
   assert.equal(String(left), `${thesis}\n`);

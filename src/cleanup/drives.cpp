@@ -41,7 +41,7 @@ DiskUsage analyze_disk(const std::string& root, const std::stop_token& stop) {
   const std::optional<platform::Space> space = platform::drive_space(root);
   DiskUsage analysed = usage(root, space.value_or(platform::Space()));
   if (!space) return analysed;  // another computer's folder may never answer
-  const std::set<std::string> elsewhere = platform::mount_points().value_or({}).elsewhere;
+  const std::set<std::string> elsewhere = platform::mount_points().elsewhere;
   std::vector<FolderSize>& folders = analysed.top_folders;
   for (const auto& entry : FolderEntries(root)) {
     if (stop.stop_requested()) break;

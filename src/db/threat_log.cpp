@@ -4,6 +4,7 @@
 
 #include "db/activity.h"
 #include "db/database.h"
+#include "db/exclusions.h"
 #include "db/findings.h"
 #include "db/unwritten_threats.h"
 #include "state/detection.h"
@@ -169,9 +170,27 @@ Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths,
   return closed;
 }
 
+Result<> Database::reopen_findings(const Exclusion& removed) {
+  TRY(TRY(threat_log())
+          ->change(fmt::format("UPDATE threat_log SET action_taken = 'reported' {} "
+                               "AND action_taken IN ('allowed', 'restored') "
+                               "AND (path = ?1 OR sha256 = ?2 OR instr(path, ?1 || '/') = 1)",
+                               condition(ThreatFilter::Findings)),
+                   removed.path, removed.sha256));
+  return {};
+}
+
 Result<> Database::mark_threat_restored(std::string_view id) {
   TRY(TRY(threat_log())
           ->change("UPDATE threat_log SET action_taken = 'restored' WHERE id = ?1 AND action_taken = "
+                   "'quarantined'",
+                   id));
+  return {};
+}
+
+Result<> Database::mark_threat_reported(std::string_view id) {
+  TRY(TRY(threat_log())
+          ->change("UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND action_taken = "
                    "'quarantined'",
                    id));
   return {};

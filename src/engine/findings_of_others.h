@@ -5,7 +5,6 @@
 
 #include "platform/accounts.h"
 #include "platform/file_rights.h"
-#include "platform/mounts.h"
 
 namespace engine {
 
@@ -16,8 +15,7 @@ class FindingsOfOthers {
  public:
   /// Whether this one is passed over.
   bool is_one_too_many(const std::filesystem::path& file, bool is_malicious) {
-    // The person's own files may lie on another computer, too.
-    if (platform::is_distant(file) || !platform::may_be_another_accounts(file)) return false;
+    if (!platform::may_be_another_accounts(file)) return false;
     if (is_malicious && platform::may_replace(file).ok()) return false;
     return ++count_ > kMost;
   }

@@ -58,7 +58,7 @@ std::unordered_set<std::string> left_out_below(const std::filesystem::path& root
     below.insert(met.native());
   };
   for (const auto& other : rules.other_roots) leave_out(platform::real_place(other));
-  for (const auto& mount : platform::mount_points().value_or({}).elsewhere) leave_out(mount);
+  for (const auto& mount : platform::mount_points().elsewhere) leave_out(mount);
   return below;
 }
 

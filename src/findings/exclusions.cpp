@@ -1,5 +1,7 @@
 #include "findings/exclusions.h"
 
+#include <algorithm>
+
 #include "base/locked.h"
 #include "base/text.h"
 #include "db/database.h"
@@ -65,6 +67,18 @@ Result<std::optional<Exclusion>> add_excluded_folder(shell::App& app, db::Databa
   return std::optional(TRY(store.exclude_folder(folder->native())));
 }
 
+/// What it covered waits for a decision again, unless another exclusion covers it too.
+Result<> remove_exclusion(db::Database& store, ServiceLink& link, const std::string& id) {
+  if (link.delegated()) return link.call({"remove_exclusion", {{"id", id}}});
+  const std::vector<Exclusion> all = TRY(store.list_exclusions());
+  const auto removed = std::ranges::find(all, id, &Exclusion::id);
+  TRY(store.remove_exclusion(id));
+  if (removed == all.end()) return {};
+  const bool is_covered =
+      store.is_excluded_path(removed->path + "/") || store.is_trusted(removed->sha256.value_or(""));
+  return is_covered ? Result<>() : store.reopen_findings(*removed);
+}
+
 /// The application's own exclusions, which are not in force any more once the protection service has taken
 /// over.
 Result<std::vector<Exclusion>> carried_over_exclusions(db::Database& store, ServiceLink& link) {
@@ -118,7 +132,7 @@ void add_exclusion_commands(shell::Commands& commands) {
                [chosen](Arg<"folder", std::optional<std::string>> folder, shell::App& app, Store store,
                         Link link) { return add_excluded_folder(app, *store, *link, *chosen, folder); });
   commands.add("remove_exclusion", [](Store store, Link link, Arg<"id", std::string> id) {
-    return link->delegated() ? link->call({"remove_exclusion", {{"id", *id}}}) : store->remove_exclusion(*id);
+    return remove_exclusion(*store, *link, id);
   });
   commands.add("list_exclusions", [](Store store, Link link) { return list_exclusions(*store, *link); });
   commands.add("trust_reported_threat",

@@ -25,8 +25,6 @@ enum class Reach {
   /// Folders for which another computer or some program answers, without what is mounted in them.
   Elsewhere,
 };
-/// Nobody is asked but the system's table of mounts. Of a path without links.
-bool reaches(Reach reach, const std::filesystem::path& path);
 
 enum class FileEventKind {
   /// Closed after writing.

@@ -10,14 +10,15 @@
 #include "base/files.h"
 #include "base/result.h"
 
-/// What is mounted where. An Io error when the system doesn't tell.
+/// What is mounted where.
 namespace platform {
 
 /// The folders in which the system mounts the drives that this person plugs in.
 std::vector<std::filesystem::path> media_folders();
 
 /// What is mounted directly in one of these folders, but for drives that were pulled out. Asks the system
-/// alone and never a drive, which may not answer. Tests bring a `root` of their own.
+/// alone and never a drive, which may not answer. An Io error when the system doesn't tell. Tests bring a
+/// `root` of their own.
 Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesystem::path>& folders,
                                                   const std::filesystem::path& root = "/");
 
@@ -29,7 +30,8 @@ struct MountPoints {
   /// the system's views of itself. Whoever goes through folders leaves out those that lie below.
   std::set<std::string> elsewhere;
 };
-Result<MountPoints> mount_points();
+/// As it was last known, should the system not tell.
+MountPoints mount_points();
 
 /// Where a path leads: its links are followed only as long as they lie on this computer, since whoever reads
 /// one elsewhere may wait for ever. What isn't there stays as it is.
@@ -42,6 +44,8 @@ bool leads_elsewhere(const std::filesystem::path& path);
 /// Which of the `elsewhere` that is: a number that no other mount has while this one is there, not even a
 /// later one in its place. Empty for what lies on this computer.
 std::string mount_elsewhere(const std::filesystem::path& path);
+/// Where that is mounted on which a path lies; empty when the system doesn't tell.
+std::filesystem::path mount_point_of(const std::filesystem::path& path);
 /// Of an open file or folder, whatever its path leads to by now.
 bool is_distant(const OpenFile& file);
 

@@ -184,7 +184,7 @@ test("the console hears of every threat since joining, and of none before", asyn
 });
 
 /** The program rests a hundred times as long as it works for a company, and checks make that work ten times longer. */
-const notWhileChecked = { skip: process.env.PRESET === "tsan" && "it would rest for many minutes" };
+const notWhileChecked = { skip: process.env.PRESET === "tsan" && "it may rest for minutes" };
 
 test("whoever dies, leaves or comes back, no order is carried out twice and none stays unanswered", notWhileChecked, async (t) => {
   const member = await Member.join(t);

@@ -325,6 +325,8 @@ def attack(folder, scene):
 
 def crowd(folder):
     os.chdir(folder)
+    # Checks on data races make the program ten times slower, and the system keeps only so many events for it.
+    pause = 0.05 if os.environ.get("PRESET") == "tsan" else 0.002
     end = time.monotonic() + 60
     number = 0
     while time.monotonic() < end:
@@ -333,7 +335,7 @@ def crowd(folder):
             write(f"crowd {number}.{name}", content)
             if number > 50:
                 os.remove(f"crowd {number - 50}.{name}")
-        time.sleep(0.002)
+        time.sleep(pause)
 
 
 if __name__ == "__main__":

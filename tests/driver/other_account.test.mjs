@@ -2,7 +2,7 @@
 // brings versions back there: nothing outside these folders may change. For a longer run:
 //   SECONDS=300 SEED=7 node --test tests/driver/other_account.test.mjs
 import assert from "node:assert/strict";
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import {
   chmodSync, chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, renameSync, statfsSync,
 } from "node:fs";
@@ -10,7 +10,7 @@ import { join, relative } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { eicar, putFile } from "../files.mjs";
+import { eicar, logOf, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, needsRoot, privateHome } from "./driver.mjs";
 import { SmallDisk, needsDisk } from "./small_disk.mjs";
@@ -22,17 +22,18 @@ const attacker = 2002;
 
 const here = (name) => fileURLToPath(new URL(name, import.meta.url));
 
-/** What lies below the folder: each path with its owner, mode and content. No link is followed. */
-function everythingIn(folder) {
+/** What lies below the folder: each path with its owner, mode and content. No link is followed, and nobody looks at what is
+ * left out, where the program is at work. */
+function everythingIn(folder, leftOut) {
   const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
   const paths = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name))).sort();
-  return paths.map((path) => {
+  return paths.filter((path) => !leftOut?.test(path)).map((path) => {
     const facts = lstatSync(join(folder, path));
     const content = facts.isFile() ? readFileSync(join(folder, path), "utf8") : "";
     return { path, uid: facts.uid, mode: facts.mode.toString(8), content };
   });
 }
-const personsOwn = (home) => everythingIn(home).filter(({ path }) => !/^[.](local|cache)/.test(path));
+const personsOwn = (home) => everythingIn(home, /^[.](local|cache)/);
 
 test(`no other account can use the program against the person (SEED=${seed})`, needsRoot, async (t) => {
   const home = privateHome(t);
@@ -132,4 +133,29 @@ test("no other account keeps protection busy, or fills disk or memory", { skip: 
   assert.ok(room() > before.room / 3, "half of the room stays free, but for what the program notes");
   assert.ok(memory() < before.memory + 200, `${memory()} MB`);
   await driver.end();
+});
+
+test("no other account takes the watches from the person's folders", needsRoot, async (t) => {
+  const home = privateHome(t);
+  const downloads = join(home, "Downloads");
+  mkdirSync(downloads);
+  for (const folder of [home, downloads]) chownSync(folder, person, person);
+  const driver = await Driver.start(home, { ACCOUNT: String(person), WATCHES: "400" }, ":", here("as-plain-account"));
+  const as = (account, script) => {
+    const env = { ...process.env, ACCOUNT: String(account), AMONG: String(driver.pid) };
+    assert.equal(spawnSync(here("as-plain-account"), ["bash", "-ec", script], { env, stdio: "inherit" }).status, 0);
+  };
+  const before = await driver.result("get_protection_status");
+  const timesLogged = () => logOf(home).split("other accounts have too many").length - 1;
+
+  as(attacker, "mkdir /tmp/{1..2000}");
+  await until("some of them are left out", timesLogged);
+  as(person, `mkdir /tmp/own ${downloads}/{1..280}; sleep 1`); // what comes with a folder would be found without a watch
+  const harmful = ["/tmp/own/test.com", join(downloads, "1/test.com"), join(downloads, "280/test.com")];
+  for (const file of harmful) as(person, `echo -n '${eicar}' > ${file}`);
+  for (const file of harmful) {
+    await until(`${file} is in quarantine`, () => !existsSync(`/proc/${driver.pid}/root${file}`), 5);
+  }
+  assert.deepEqual((await driver.result("get_protection_status")).modules, before.modules);
+  assert.equal(timesLogged(), 1);
 });

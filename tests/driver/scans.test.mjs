@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, statSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import test from "node:test";
 import { setTimeout as wait } from "node:timers/promises";
 import { CloudService, noCloud } from "../cloud/service.mjs";
@@ -80,12 +80,17 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   assert.deepEqual(second.threats.map((threat) => threat.name).length, 1, "only the one nobody decided on");
   assert.equal(existsSync(virus), true);
   assert.equal((await person.call("get_scan_history")).length, 2);
-  const states = (await person.call("get_findings")).map(({ path, state }) => [path.split("/").at(-1), state]);
-  assert.deepEqual(states.sort(), [
-    ["eicar.com", "restored"], ["other.bat", "needs_action"], ["safe.bat", "marked_safe"], ["tool.bat", "marked_safe"],
-  ]);
+  const states = async () => (await person.call("get_findings")).map(({ path, state }) => `${basename(path)} ${state}`).sort();
+  assert.deepEqual(await states(), ["eicar.com restored", "other.bat needs_action", "safe.bat marked_safe", "tool.bat marked_safe"]);
   assert.equal((await person.driver.call("open_folder", { kind: "detection", id: idOf(tool) })).error, "That is not a folder on this computer.");
   assert.equal((await person.driver.call("delete_detection_file", { id: second.threats[0].id })).error, "Only a file on this computer's own drives is deleted from here.");
+
+  for (const { id } of await person.call("list_exclusions")) await person.call("remove_exclusion", { id });
+  const waiting = ["other.bat needs_action", "safe.bat needs_action", "tool.bat needs_action"];
+  assert.deepEqual(await states(), ["eicar.com needs_action", ...waiting]);
+  assert.equal(await person.call("recheck_findings"), 4);
+  await person.until((progress) => progress.status === "completed");
+  assert.deepEqual(await states(), ["eicar.com quarantined", ...waiting]);
 });
 
 test("a file that is clean by now waits on only for a threat database that there is", async (t) => {

@@ -1,4 +1,4 @@
-import { act, render, screen } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test } from "vitest";
 import { ConfirmationDialog } from "../src/frame/ConfirmationDialog";
@@ -7,6 +7,7 @@ import { UncheckedFolders } from "../src/parts/UncheckedFolders";
 import { confirmation } from "../src/stores/confirmation";
 import { exclusions, mayExclude, watchedFolders } from "../src/stores/exclusions";
 import { fakeCore, settle } from "./fakeCore";
+import { progress, threat } from "./scans";
 
 const stores = [exclusions, watchedFolders] as const;
 const fresh = stores.map((store) => store.get());
@@ -82,6 +83,28 @@ test.each(["/home/rosa/Tools", "/home/rosa"])("a folder that %s still excludes i
   answers.list_exclusions = [folder("b", other)];
   await userEvent.click(screen.getAllByLabelText("Remove /home/rosa/Tools")[0]!);
   expect(screen.getByRole("status").textContent).toBe(`Tools is still excluded, as ${other} is in this list.`);
+});
+
+test.each([
+  ["is checked again", "Quarantined"],
+  ["waits while another scan runs", "Waits for a decision"],
+])("a file that people no longer call safe %s", async (_, told) => {
+  const file = { id: "a", kind: "file", path: "/home/rosa/a.sh", sha256: "a", added_at: "" };
+  const found = (state: string, action: string) => [{ ...threat("a"), path: file.path, state, action }];
+  const { answers } = fakeCore({
+    list_exclusions: [file],
+    get_findings: found("marked_safe", "allowed"),
+    remove_exclusion() {
+      answers.list_exclusions = [];
+      answers.get_findings = found("needs_action", "reported");
+    },
+    get_scan_progress: progress({ status: "completed", scan_type: "recheck" }),
+  });
+  if (told === "Quarantined")
+    answers.recheck_findings = () => ((answers.get_findings = found("quarantined", "quarantined")), 1);
+  await act(async () => void render(<Exclusions />));
+  await userEvent.click(screen.getByLabelText("Remove /home/rosa/a.sh"));
+  await waitFor(() => expect(screen.getByRole("status").textContent).toBe(`a.sh is no longer excluded. ${told}.`));
 });
 
 test("a folder that was chosen in Settings is excluded only after a yes", async () => {

@@ -13,7 +13,7 @@ uint32_t own_account() { return ::geteuid(); }
 bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != own_account(); }
 
 bool may_be_another_accounts(const std::filesystem::path& file) {
-  if (is_distant(file)) return true;  // and may not answer
+  if (is_distant(file)) return false;
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
   return !facts.ok() || is_another_accounts(facts->owner);
 }

@@ -8,7 +8,7 @@
 #include "base/clock.h"
 #include "base/locked.h"
 #include "platform/linux/folder_trees.h"
-#include "platform/linux/mount_table.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
@@ -41,17 +41,14 @@ struct Shared {
   bool has_thread = false;
   /// For the thread, once another has taken its place.
   std::stop_source replaced;
-  /// On which the folders lay when its latest turn began, by their numbers.
+  /// Of elsewhere, on which the folders lay when its latest turn began.
   std::set<std::string> mounts;
 };
 
 std::set<std::string> mounts_of(const Shared& shared) {
-  const auto all = current_mounts();
   std::set<std::string> found;
   for (const auto& subscription : shared.subscriptions) {
-    for (const std::string& folder : subscription->folders) {
-      if (const Mount* const mount = mount_of(*all, real_place(folder))) found.insert(mount->id);
-    }
+    for (const std::string& folder : subscription->folders) found.insert(mount_elsewhere(folder));
   }
   return found;
 }
@@ -173,7 +170,7 @@ std::vector<UnwatchedFolder> InotifyEvents::unwatched(const Subscription& subscr
                      shared->has_thread ? "the folder does not answer" : "the system has no watcher left"};
   std::vector<UnwatchedFolder> all;
   for (const std::string& folder : subscription.folders) {
-    if (reaches(reach_, real_place(folder))) all.push_back({folder, why});
+    if (leads_elsewhere(folder) == (reach_ == Reach::Elsewhere)) all.push_back({folder, why});
   }
   return all;
 }
@@ -293,10 +290,6 @@ void InotifyEvents::tell_until(const FolderTrees& trees) {
 }
 
 }  // namespace
-
-bool reaches(Reach reach, const std::filesystem::path& path) {
-  return is_distant(path) == (reach == Reach::Elsewhere);
-}
 
 std::shared_ptr<FileEvents> FileEvents::make(Tasks& tasks, std::vector<std::filesystem::path> left_out) {
   auto elsewhere = std::make_shared<InotifyEvents>(tasks.unawaited(), left_out);

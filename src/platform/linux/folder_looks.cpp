@@ -9,6 +9,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include "base/logging.h"
 #include "platform/accounts.h"
 #include "platform/held_folder.h"
 #include "platform/linux/folder_trees.h"
@@ -44,12 +45,9 @@ Result<OpenFile> open_folder(const std::string& folder) {
 
 std::size_t hash_of(const std::string& folder) { return std::hash<std::string>()(folder); }
 
-AppError watch_error(int system_error, bool is_others) {
+AppError watch_error(int system_error) {
   if (system_error != ENOSPC) return error::io(system_error);
-  return {
-      error::Kind::Io,
-      is_others ? "other accounts have too many folders" : "the system's table of watched folders is full",
-      ENOSPC};
+  return {error::Kind::Io, "the system's table of watched folders is full", ENOSPC};
 }
 
 }  // namespace
@@ -76,7 +74,7 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
   for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
     const bool is_below = mount != top && files::lies_in(mount, top);
-    if (is_below && reaches(reach_, mount) && !is_same(mount)) look_at(mount, kAlways);
+    if (is_below && reaches(mount) && !is_same(mount)) look_at(mount, kAlways);
   }
 }
 
@@ -120,34 +118,53 @@ bool FolderTrees::is_others(const std::string& folder, const files::Facts& facts
   return is_another_accounts(facts.owner) && !is_top(folder);
 }
 
-Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) const {
-  if (!reaches(reach_, folder)) return error::io(ENOENT);
+Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) {
+  if (!reaches(folder)) return error::io(ENOENT);
   OpenFile opened = TRY(open_folder(folder));
   if (is_distant(opened) == (reach_ == Reach::Here)) return error::io(ENOENT);  // it was mounted just now
   const files::Facts facts = TRY(files::facts(opened));
   if (is_left_out(folder, facts)) return error::io(ENOENT);
   const bool belongs_to_others = is_others(folder, facts);
-  if (!has_room(folder, belongs_to_others)) return error::io(ENOSPC);
   std::string place = path_of(opened);
-  const int watch = ::inotify_add_watch(queue_.number(), place.c_str(), kWanted);
-  if (watch < 0) return error::io(errno);
+  const int watch = TRY(add_watch(folder, place, belongs_to_others));
   return Entered{std::move(opened), std::move(place), facts.identity.second, watch, belongs_to_others};
+}
+
+Result<int> FolderTrees::add_watch(const std::string& folder, const std::string& place, bool is_others) {
+  for (;;) {
+    const bool is_full = !has_room(folder, is_others);
+    const int watch = is_full ? -1 : ::inotify_add_watch(queue_.number(), place.c_str(), kWanted);
+    if (watch >= 0) return watch;
+    if (!is_full && errno != ENOSPC) return error::io(errno);
+    if (is_others) return error::io(kTooManyOfOthers);
+    if (!take_watch_from_others()) return error::io(ENOSPC);
+  }
+}
+
+/// The latest, so that those stay which were there before somebody made too many.
+bool FolderTrees::take_watch_from_others() {
+  if (folders_.of_others().empty()) return false;
+  const int watch = *folders_.of_others().rbegin();
+  const std::string folder = folders_.folder_of(watch).value_or("");
+  forget_watch(watch);
+  failed({.folder = folder, .since = settled_}, kTooManyOfOthers);
+  return true;
 }
 
 bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
   const bool is_new = !folders_.has(folder);
-  const std::size_t others = looks_at_others_.count() + (is_new ? folders_.count_of_others() : 0);
+  const std::size_t others = looks_at_others_.count() + (is_new ? folders_.of_others().size() : 0);
   if (is_others && others >= most_watches_ / 2) return false;
   return !is_new || folders_.count() < most_watches_;
 }
 
 bool FolderTrees::look_later(Look look, Tree* tree) {
-  if (!reaches(reach_, look.folder)) return false;
+  if (!reaches(look.folder)) return false;
   const Result<files::Facts> facts = files::facts(look.folder, files::Links::Refuse);
   if (!facts.ok() && files::is_gone(facts.error())) return false;
   look.is_others = !is_top(look.folder) && (!facts.ok() || is_others(look.folder, *facts));
   if (look.is_others && !has_room(look.folder, true)) {
-    failed(look, ENOSPC);
+    failed(look, kTooManyOfOthers);
     return false;
   }
   if (look.is_others) {
@@ -237,8 +254,11 @@ void FolderTrees::failed(const Look& look, int system_error) {
     note_if_closed_to_us(look.folder);
     return;
   }
+  const bool is_left_out = system_error == kTooManyOfOthers;
+  if (is_left_out && !std::exchange(has_left_out_others_, true))
+    logging::warn("Not all folders are watched: other accounts have too many, such as {}", look.folder);
   const times::Time since = look.since == kAlways ? settled_ : look.since;
-  keep_untold(since);
+  if (!is_left_out) keep_untold(since);
   for (const auto& [top, place] : tops_) {
     if (!files::lies_in(look.folder, place)) continue;
     // Below a watched top, a folder without a watch is news as a whole anyway.
@@ -246,16 +266,17 @@ void FolderTrees::failed(const Look& look, int system_error) {
     Failure& known = failures_.try_emplace(place).first->second;
     known.since = std::min(known.since, look_since);
     // The person's folder comes first: there may be room for it when there is none for others'.
-    if (!known.folder.empty() && (look.is_others || !known.is_others)) continue;
+    if (!known.folder.empty() && (is_left_out || known.error.system_error != kTooManyOfOthers)) continue;
     known.folder = look.folder;
-    known.error = watch_error(system_error, look.is_others);
-    known.is_others = look.is_others;
+    known.error = watch_error(system_error);
   }
 }
 
 std::vector<UnwatchedFolder> FolderTrees::unwatched() const {
   std::vector<UnwatchedFolder> folders;
-  for (const auto& [top, failure] : failures_) folders.push_back({failure.folder, failure.error});
+  for (const auto& [top, failure] : failures_) {
+    if (failure.error.system_error != kTooManyOfOthers) folders.push_back({failure.folder, failure.error});
+  }
   return folders;
 }
 

@@ -16,12 +16,8 @@ void FolderTrees::retry() {
   if (std::exchange(has_missed_events_, false)) forget_gone_folders();
   for (auto next = failures_.begin(); next != failures_.end();) {
     const auto& [top, failure] = *next;
-    const auto still_fails = [&] {
-      if (!reaches(reach_, failure.folder)) return false;
-      const Result<Entered> entered = enter(failure.folder);
-      return !entered.ok() && entered.error().system_error == failure.error.system_error;
-    };
-    if (still_fails()) {
+    const Result<Entered> entered = enter(failure.folder);
+    if (!entered.ok() && entered.error().system_error == failure.error.system_error) {
       ++next;
       continue;
     }
@@ -40,7 +36,7 @@ void FolderTrees::retry() {
 void FolderTrees::forget_gone_folders() {
   for (const int watch : folders_.within("")) {
     const std::string folder = folders_.folder_of(watch).value_or("");
-    if (!reaches(reach_, folder) || !files::exists(folder)) forget_watch(watch);
+    if (!reaches(folder) || !files::exists(folder)) forget_watch(watch);
   }
 }
 
@@ -60,7 +56,7 @@ bool FolderTrees::note_if_closed_to_us(const std::string& path) {
 void FolderTrees::look_at_what_was_closed() {
   for (const auto& [is_others, paths] : std::exchange(closed_to_us_, {})) {
     for (const std::string& path : paths) {
-      if (reaches(reach_, path) && !note_if_closed_to_us(path)) look_at_opened(path);
+      if (reaches(path) && !note_if_closed_to_us(path)) look_at_opened(path);
     }
   }
 }
@@ -73,7 +69,7 @@ void FolderTrees::look_at_opened(const std::string& path) {
 }
 
 /// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
-bool FolderTrees::is_watched(const std::string& folder) const {
+bool FolderTrees::is_watched(const std::string& folder) {
   const Result<Entered> entered = enter(folder);
   const std::optional<std::string> known = entered.ok() ? folders_.folder_of(entered->watch) : std::nullopt;
   return known && (*known == folder || is_top(*known));

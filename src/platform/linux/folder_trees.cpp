@@ -48,7 +48,7 @@ void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
     const auto known = before.find(top);
     const bool is_new = known == before.end();
     const std::string& place = tops_.emplace(top, is_new ? find_place(top) : known->second).first->second;
-    if (!reaches(reach_, place)) continue;
+    if (!reaches(place)) continue;
     if (since) look_since(place, *since, first);
     else if (is_new) first.push_back({place, asked_at - kClockSlack, true});
   }
@@ -228,12 +228,12 @@ void FolderTrees::end_gulp() {
       looks_after_renaming_.insert(folder);
   }
   tell_linked_files();
-  if (!is_looking() && failures_.empty() && open_files_.empty()) untold_since_.reset();
+  if (!is_looking() && unwatched().empty() && open_files_.empty()) untold_since_.reset();
 }
 
 void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file) {
   const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
-  if (is_there && !reaches(reach_, path)) return;  // something is mounted there by now
+  if (is_there && !reaches(path)) return;  // something is mounted there by now
   if (is_there) note_if_closed_to_us(path);
   events_.push_back({.kind = kind, .path = std::move(path), .had_file = had_file});
 }
@@ -248,7 +248,7 @@ void FolderTrees::keep_untold(times::Time since) {
 void FolderTrees::tell_linked_files() {
   constexpr std::size_t kMostOpen = 1000;
   for (const std::string& path : std::exchange(just_opened_, {})) {
-    if (!open_files_.contains(path) || !reaches(reach_, path)) continue;
+    if (!open_files_.contains(path) || !reaches(path)) continue;
     struct stat found {};
     const bool is_file = ::lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
     const bool may_wait = open_files_.size() <= kMostOpen || !is_another_accounts(found.st_uid);

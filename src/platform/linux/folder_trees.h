@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cerrno>
 #include <chrono>
 #include <cstdint>
 #include <list>
@@ -28,7 +29,8 @@ namespace platform {
 ///
 /// Another account can make folders by the hundred thousand, in /tmp or in a shared folder among the person's
 /// own. So what counts is who owns a folder: those of the person and of root are looked through first, and
-/// others' take half of the watches at most.
+/// others' take half of the watches at most, and give them back where the person's need them. That some of
+/// others' have none is no failure.
 ///
 /// What it doesn't reach it never asks anything of, since whoever does so may wait for ever.
 class FolderTrees {
@@ -74,6 +76,8 @@ class FolderTrees {
  private:
   /// Whoever was told of a file may come for it this much later, and not find it once its folder was renamed.
   static constexpr std::chrono::minutes kUntilFetched{1};
+  /// Why another account's folder is not watched: there are too many.
+  static constexpr int kTooManyOfOthers = EDQUOT;
   /// For a Look: whatever is there is news.
   static constexpr times::Time kAlways = times::Time::min();
 
@@ -97,7 +101,6 @@ class FolderTrees {
     std::string folder = {};
     AppError error = {};
     times::Time since = times::Time::max();
-    bool is_others = false;
   };
   /// A folder that is held and watched.
   struct Entered {
@@ -147,6 +150,10 @@ class FolderTrees {
   bool note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);
 
+  /// Nobody is asked but the system's table of mounts. Of a path without links.
+  bool reaches(const std::filesystem::path& path) const {
+    return is_distant(path) == (reach_ == Reach::Elsewhere);
+  }
   /// Where a top really lies.
   std::string find_place(const std::string& top) const;
   void take_mounts();
@@ -154,7 +161,11 @@ class FolderTrees {
   bool is_in_top(const std::string& path) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   bool is_others(const std::string& folder, const files::Facts& facts) const;
-  Result<Entered> enter(const std::string& folder) const;
+  Result<Entered> enter(const std::string& folder);
+  /// `place` leads to the folder. The person's takes its watch from others' when no more are left.
+  Result<int> add_watch(const std::string& folder, const std::string& place, bool is_others);
+  /// False when they have none.
+  bool take_watch_from_others();
   void failed(const Look& look, int system_error);
   void keep_untold(times::Time since);
   bool has_room(const std::string& folder, bool is_others) const;
@@ -178,7 +189,7 @@ class FolderTrees {
   void look_at_what_was_closed();
   void look_at_opened(const std::string& path);
   void forget_gone_folders();
-  bool is_watched(const std::string& folder) const;
+  bool is_watched(const std::string& folder);
   void look_since(const std::string& top, const ToldUntil& since, Tree& tree);
 
   OpenFile queue_;
@@ -201,6 +212,7 @@ class FolderTrees {
   Looks looks_at_others_;
   /// By the top's place.
   std::map<std::string, Failure> failures_;
+  bool has_left_out_others_ = false;
   std::vector<FileEvent> events_;
   /// How long all paths were that the system told of in this gulp.
   std::size_t gulp_size_ = 0;

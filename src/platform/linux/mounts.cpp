@@ -72,7 +72,7 @@ Result<std::set<std::filesystem::path>> mounts_in(const std::vector<std::filesys
   return found;
 }
 
-Result<MountPoints> mount_points() { return mount_points(TRY(read_mounts())); }
+MountPoints mount_points() { return mount_points(*current_mounts()); }
 
 MountPoints mount_points(const Mounts& mounts) {
   MountPoints found;
@@ -130,6 +130,12 @@ std::string mount_elsewhere(const std::filesystem::path& path) {
   const auto mounts = current_mounts();
   const Mount* const mount = mount_of(*mounts, real_place(path));
   return mount != nullptr && mount->is_elsewhere ? mount->id : "";
+}
+
+std::filesystem::path mount_point_of(const std::filesystem::path& path) {
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, real_place(path));
+  return mount != nullptr ? mount->point : "";
 }
 
 std::vector<Drive> drives(const std::filesystem::path& root) {

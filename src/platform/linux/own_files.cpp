@@ -10,7 +10,7 @@
 namespace platform {
 
 OwnFiles count_own_files(const std::filesystem::path& folder, const std::function<bool()>& go_on) {
-  const MountPoints mounted = mount_points().value_or({});
+  const MountPoints mounted = mount_points();
   const auto is_mounted = [&](const std::string& path) {
     return mounted.here.contains(path) || mounted.elsewhere.contains(path);
   };

@@ -23,9 +23,8 @@ bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   Place& place = make(folder);
   clear(place);
   place.watch = watch;
-  place.is_others = is_others;
   by_watch_[watch] = &place;
-  if (is_others) ++count_of_others_;
+  if (is_others) of_others_.insert(watch);
   return true;
 }
 
@@ -104,9 +103,8 @@ WatchedFolders::Place& WatchedFolders::make(std::string_view folder) {
 /// It may still lead to others.
 void WatchedFolders::clear(Place& place) {
   if (place.watch == kNone) return;
-  if (place.is_others) --count_of_others_;
+  of_others_.erase(place.watch);
   by_watch_.erase(std::exchange(place.watch, kNone));
-  place.is_others = false;
 }
 
 void WatchedFolders::remove_if_unused(Place* place) {

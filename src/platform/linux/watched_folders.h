@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -15,13 +16,14 @@ namespace platform {
 /// account may do so thousands of times.
 class WatchedFolders {
  public:
-  /// False when this watch stood for this very folder already. Those of others' folders are counted apart.
+  /// False when this watch stood for this very folder already.
   bool add(int watch, const std::string& folder, bool is_others);
   /// Nothing for a watch that is unknown by now.
   std::optional<std::string> folder_of(int watch) const;
   bool has(const std::string& folder) const;
   std::size_t count() const { return by_watch_.size(); }
-  std::size_t count_of_others() const { return count_of_others_; }
+  /// The latest last.
+  const std::set<int>& of_others() const { return of_others_; }
   void forget(int watch);
 
   /// With everything below it. What had the new name is forgotten.
@@ -36,7 +38,6 @@ class WatchedFolders {
     const std::string* name = nullptr;  ///< its key there
     std::map<std::string, std::unique_ptr<Place>, std::less<>> below;
     int watch = kNone;
-    bool is_others = false;
     ~Place();
   };
   static constexpr int kNone = -1;
@@ -50,7 +51,7 @@ class WatchedFolders {
 
   std::unique_ptr<Place> top_ = std::make_unique<Place>();
   std::unordered_map<int, Place*> by_watch_;
-  std::size_t count_of_others_ = 0;
+  std::set<int> of_others_;
 };
 
 }  // namespace platform

@@ -19,6 +19,7 @@ class ChangedFiles {
   void hear(const std::vector<platform::FileEvent>& events);
   /// Ends the waits of whoever takes files.
   void close();
+  bool is_closed() { return files_.is_closed(); }
   /// Takes the watch over, and ends it as soon as it has told everything that happened until now.
   void finish(std::unique_ptr<platform::FileWatch> watch);
   bool is_finishing() { return finish_at_.lock_anyway()->has_value(); }

@@ -19,11 +19,6 @@ constexpr auto kBetweenSavedStats = 60s;
 
 using ScanResult = std::optional<engine::FileScanResult>;
 
-/// The person's own files may lie on another computer, too.
-bool is_from_others_here(const std::filesystem::path& file) {
-  return !platform::is_distant(file) && platform::may_be_another_accounts(file);
-}
-
 ScanResult scan(const std::filesystem::path& path, const scans::Services& services,
                 const std::stop_token& stop) {
   const Result<files::Facts> facts = files::facts(path, files::Links::Refuse);
@@ -53,7 +48,8 @@ ScanResult scan_changed(const std::filesystem::path& path, const scans::Services
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
   if (result.readable_later) return false;
-  result = cloud_.check(path, std::move(result), Moment::clock::now(), is_from_others_here(path));
+  result =
+      cloud_.check(path, std::move(result), Moment::clock::now(), platform::may_be_another_accounts(path));
   const bool is_settled =
       !result.threat ||
       handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);

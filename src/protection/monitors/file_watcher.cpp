@@ -29,73 +29,48 @@ Coverage FileWatcher::coverage(db::Database&) const {
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
                                        scans::Services services) {
   if (is_running()) return {};
-  let_go();
-  for (const auto reach : {platform::Reach::Here, platform::Reach::Elsewhere}) {
-    const Result<> started = start_side(reach, folders, services);
-    if (started.ok()) continue;
-    let_go();
-    return started;
-  }
+  TRY(sides_.start(folders, "Failed to create file watcher",
+                   [&](auto reach, const auto& start) { return make_side(reach, start, services); }));
   for (const std::filesystem::path& folder : folders) logging::info("Monitoring: {}", folder.native());
   logging::info("Real-time file watcher started");
   return {};
 }
 
-Result<> FileWatcher::start_side(platform::Reach reach, const std::vector<std::filesystem::path>& folders,
-                                 const scans::Services& services) {
+FileWatcher::Sides::Side FileWatcher::make_side(platform::Reach reach, const Tasks::Start& start,
+                                                const scans::Services& services) {
   const auto changed = std::make_shared<ChangedFiles>();
-  sides_.push_back({changed, nullptr});
   const ScannedUntil scanned_until(services.store, reach);
-  const bool is_here = reach == platform::Reach::Here;
-  const auto scan = [=, start = is_here ? tasks_->awaited() : tasks_->unawaited()]() -> Result<> {
+  const auto scan = [=]() -> Result<> {
     const auto archives = std::make_shared<ArchiveScans>();
     TRY(start("archive-scan", [=](const std::stop_token& stop) { archives->run(services, *changed, stop); }));
     return start("realtime-scan", [=](const std::stop_token& stop) {
       ScanLoop(services, changed, archives, scanned_until, start).run(stop);
     });
   };
-  if (is_here) TRY(error::or_tell("Failed to start the real-time scanner", scan()));
-  sides_.back().watch = TRY(
-      error::or_tell("Failed to create file watcher",
-                     events_->watch(folders,
-                                    {.begin =
-                                         [=] {
-                                           if (!is_here) scan().ignore();
-                                         },
-                                     .events = [=](const auto& events) { changed->hear(events); },
-                                     .unwatched =
-                                         [](const platform::UnwatchedFolder& unwatched) {
-                                           logging::warn("Failed to watch {}: {}", unwatched.folder.native(),
-                                                         unwatched.error.message);
-                                         },
-                                     .told_until = [=](const auto& until) { changed->heard_until(until); }},
-                                    scanned_until.since(), reach)));
-  return {};
+  const auto tell = [](const platform::UnwatchedFolder& unwatched) {
+    logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
+  };
+  return {
+      .heard = changed,
+      .start_threads = [=] { return error::or_tell("Failed to start the real-time scanner", scan()); },
+      .receiver = {.unwatched = tell, .told_until = [=](const auto& until) { changed->heard_until(until); }},
+      .since = scanned_until.since()};
 }
 
 void FileWatcher::stop() {
-  let_go();
+  sides_.stop();
   if (const auto finishing = finishing_.lock()) finishing->close();
   logging::info("Real-time file watcher stopped");
 }
 
 void FileWatcher::finish() {
-  if (!is_running()) return let_go();
-  Side here = std::move(sides_.front());
-  sides_.erase(sides_.begin());
-  let_go();
-  here.changed->finish(std::move(here.watch));
-  finishing_ = here.changed;
+  if (!is_running()) return sides_.stop();
+  Sides::Side here = std::move(sides_.all.front());
+  sides_.all.erase(sides_.all.begin());
+  sides_.stop();
+  here.heard->finish(std::move(here.watch));
+  finishing_ = here.heard;
   logging::info("Real-time file watcher works off what waits");
 }
-
-void FileWatcher::let_go() {
-  for (Side& side : std::exchange(sides_, {})) {
-    side.watch.reset();
-    side.changed->close();
-  }
-}
-
-std::vector<platform::UnwatchedFolder> FileWatcher::unwatched() const { return all_unwatched(sides_); }
 
 }  // namespace monitors

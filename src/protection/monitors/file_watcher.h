@@ -4,12 +4,9 @@
 #include <memory>
 #include <vector>
 
-#include "base/tasks.h"
-#include "platform/file_events.h"
 #include "protection/monitors/changed_files.h"
-#include "protection/monitors/file_checker.h"
 #include "protection/monitors/monitor.h"
-#include "protection/monitors/scanned_until.h"
+#include "protection/monitors/watch_sides.h"
 
 namespace monitors {
 
@@ -17,17 +14,13 @@ namespace monitors {
 /// quarantines what is harmful. Findings reach the rest of the program through the threat log and the
 /// statistics. What still waits when the program ends is scanned after the next start. Its owner keeps it
 /// behind a lock; nothing here waits for a scan or the cloud.
-///
-/// A folder may lie on another computer, which can keep whoever looks there waiting for ever. So there are
-/// two sides, each with a watch and threads of its own: what lies on this computer never waits for what
-/// doesn't.
 class FileWatcher : public Monitor {
  public:
   static constexpr std::string_view kModule = "realtime";
 
   /// Stopped.
   FileWatcher(Tasks& tasks, std::shared_ptr<platform::FileEvents> events)
-      : tasks_(&tasks), events_(std::move(events)) {}
+      : sides_{&tasks, std::move(events)} {}
 
   /// The person's folders for downloads, the desktop and documents, and "/tmp". Some may not exist.
   static std::vector<std::filesystem::path> get_watch_paths();
@@ -46,22 +39,15 @@ class FileWatcher : public Monitor {
   /// Every file that changed on this computer until now is still scanned, in the background.
   void finish() override;
 
-  bool is_running() const override { return !sides_.empty() && !sides_.front().changed->files().is_closed(); }
-  std::vector<platform::UnwatchedFolder> unwatched() const override;
+  bool is_running() const override { return sides_.is_running(); }
+  std::vector<platform::UnwatchedFolder> unwatched() const override { return sides_.unwatched(); }
 
  private:
-  struct Side {
-    std::shared_ptr<ChangedFiles> changed;
-    std::unique_ptr<platform::FileWatch> watch;
-  };
-  Result<> start_side(platform::Reach reach, const std::vector<std::filesystem::path>& folders,
-                      const scans::Services& services);
-  void let_go();
+  using Sides = WatchSides<ChangedFiles>;
+  static Sides::Side make_side(platform::Reach reach, const Tasks::Start& start,
+                               const scans::Services& services);
 
-  Tasks* tasks_;
-  std::shared_ptr<platform::FileEvents> events_;
-  /// This computer's first. None while stopped.
-  std::vector<Side> sides_;
+  Sides sides_;
   /// What finish() left to be scanned.
   std::weak_ptr<ChangedFiles> finishing_;
 };

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <algorithm>
 #include <filesystem>
-#include <iterator>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,13 +22,6 @@ inline std::vector<std::string> as_texts(const std::vector<std::filesystem::path
   std::vector<std::string> texts;
   for (const std::filesystem::path& folder : folders) texts.push_back(text::valid_utf8(folder.native()));
   return texts;
-}
-
-/// Of all sides of a monitor that has a watch for each.
-auto all_unwatched(const auto& sides) {
-  std::vector<platform::UnwatchedFolder> all;
-  for (const auto& side : sides) std::ranges::move(side.watch->unwatched(), std::back_inserter(all));
-  return all;
 }
 
 /// What protection asks of every monitor. Each tells as `kModule` which module of state/modules.cpp it is

@@ -53,10 +53,11 @@ struct RansomwareShield::Suspicions {
   /// The life of a thread.
   void run(const std::stop_token& stop);
   /// Nobody waits for the thread.
-  void end() {
+  void close() {
     is_over = true;
     wake_up.raise();
   }
+  bool is_closed() const { return is_over; }
 
   /// In a shared folder, other accounts may have as many files as they like: what happens to the person's own
   /// must not be lost among them.
@@ -141,7 +142,7 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
   std::optional<Activity::Suspicion> next = activity.lock_anyway()->next(Moment::clock::now());
   if (!next) return false;
   auto& [folder, files, is_by_name] = next->folder;
-  if (!system_clock().wait(stop, next->since + kUntilWritten - Moment::clock::now())) return true;
+  if (!system_clock().wait(stop, next->since + kUntilWritten - Moment::clock::now()) || is_over) return true;
   for (SuspiciousFile& file : files)
     file.is_scrambled = is_by_name ? looks_random(file.path) : is_scrambled(file.path);
   if (activity.lock_anyway()->tracker.looked(next->folder, Moment::clock::now())) {
@@ -155,6 +156,10 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
 }
 
 void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
+  struct Closing {
+    Suspicions& suspicions;
+    ~Closing() { suspicions.close(); }  // also after an exception
+  } const closing{*this};
   while (!stop.stop_requested() && !is_over) {
     if (look_into_next(persons, stop) || look_into_next(others, stop)) continue;
     const bool any_waits =
@@ -165,10 +170,7 @@ void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
 
 RansomwareShield::RansomwareShield(Tasks& tasks, std::shared_ptr<platform::FileEvents> events,
                                    std::vector<std::filesystem::path> protected_dirs)
-    : events_(std::move(events)),
-      protected_dirs_(std::move(protected_dirs)),
-      thread_(tasks),
-      start_elsewhere_(tasks.unawaited()) {}
+    : protected_dirs_(std::move(protected_dirs)), sides_{&tasks, std::move(events)} {}
 
 std::vector<std::filesystem::path> RansomwareShield::get_default_protected_dirs() {
   using platform::PersonalFolder;
@@ -189,61 +191,45 @@ Coverage RansomwareShield::coverage(db::Database&) const {
 
 Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
   if (is_running()) return {};
-  stop();
-  for (const auto reach : {platform::Reach::Here, platform::Reach::Elsewhere}) {
-    Result<> started = start_side(reach, store);
-    if (started.ok()) continue;
-    stop();
-    return error::or_tell("Failed to create ransomware watcher", std::move(started));
-  }
+  constexpr std::string_view kFailed = "Failed to create ransomware watcher";
+  std::vector<std::filesystem::path> places;  // as events name them
+  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
+  const auto tell = [](const platform::UnwatchedFolder& unwatched) {
+    logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
+                  unwatched.error.message);
+  };
+  const auto make_side = [&](platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(places, store);
+    const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
+    return {.heard = suspicions,
+            .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },
+            .receiver = {.unwatched = tell}};
+  };
+  TRY(sides_.start(protected_dirs_, kFailed, make_side));
   for (const auto& folder : protected_dirs_)
     logging::info("Ransomware shield: protecting {}", folder.native());
   logging::info("Ransomware shield started");
   return {};
 }
 
-Result<> RansomwareShield::start_side(platform::Reach reach, const std::shared_ptr<db::Database>& store) {
-  std::vector<std::filesystem::path> places;  // as events name them
-  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
-  const auto suspicions = std::make_shared<Suspicions>(std::move(places), store);
-  const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
-  const bool is_here = reach == platform::Reach::Here;
-  if (is_here) TRY(thread_.start("", look));
-  auto watch = TRY(events_->watch(protected_dirs_,
-                                  {.begin =
-                                       [=, start = start_elsewhere_] {
-                                         if (!is_here) start("", look).ignore();
-                                       },
-                                   .events = [=](const auto& events) { suspicions->hear(events); },
-                                   .unwatched =
-                                       [](const platform::UnwatchedFolder& unwatched) {
-                                         logging::warn("Ransomware shield: failed to watch {}: {}",
-                                                       unwatched.folder.native(), unwatched.error.message);
-                                       }},
-                                  {}, reach));
-  sides_.push_back({suspicions, std::move(watch)});
-  return {};
-}
-
 void RansomwareShield::stop() {
-  thread_.stop();
-  if (sides_.empty()) return;
-  for (const Side& side : std::exchange(sides_, {})) side.suspicions->end();
+  if (sides_.all.empty()) return;
+  sides_.stop();
   logging::info("Ransomware shield stopped");
 }
 
-std::vector<platform::UnwatchedFolder> RansomwareShield::unwatched() const { return all_unwatched(sides_); }
+bool RansomwareShield::is_running() const { return sides_.is_running(); }
 
 Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder,
                                              const std::stop_token& stop) {
   const std::filesystem::path added = without_last_slash(folder);
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return {};
-  if (!sides_.empty())
-    TRY(error::or_tell("Failed to watch " + added.native(), try_to_watch(*events_, added, stop)));
-  for (const auto& [suspicions, watch] : sides_) {
-    for (auto* activity : {&suspicions->persons, &suspicions->others})
+  if (!sides_.all.empty())
+    TRY(error::or_tell("Failed to watch " + added.native(), try_to_watch(*sides_.events, added, stop)));
+  for (const auto& side : sides_.all) {
+    for (auto* activity : {&side.heard->persons, &side.heard->others})
       activity->lock_anyway()->tracker.protect(platform::real_place(added));
-    watch->add(added);
+    side.watch->add(added);
   }
   protected_dirs_.push_back(added);
   return {};
@@ -252,7 +238,7 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {
   const std::filesystem::path removed = without_last_slash(folder);
   if (std::erase(protected_dirs_, removed) == 0) return;
-  for (const Side& side : sides_) side.watch->remove(removed);
+  for (const auto& side : sides_.all) side.watch->remove(removed);
 }
 
 }  // namespace monitors

@@ -5,15 +5,13 @@
 #include <vector>
 
 #include "db/database.h"
-#include "platform/file_events.h"
 #include "protection/monitors/monitor.h"
-#include "protection/monitors/monitor_thread.h"
+#include "protection/monitors/watch_sides.h"
 
 namespace monitors {
 
 /// Watches the folders in which people keep their work, and raises an alert when the files of one are being
-/// encrypted. It stops nothing and keeps no copies. What lies on other computers it watches apart, since they
-/// may keep whoever looks there waiting for ever. Its owner keeps it behind a lock.
+/// encrypted. It stops nothing and keeps no copies. Its owner keeps it behind a lock.
 class RansomwareShield : public Monitor {
  public:
   static constexpr std::string_view kModule = "ransomware";
@@ -33,8 +31,8 @@ class RansomwareShield : public Monitor {
   Result<> start(scans::Services services) override { return start(std::move(services.store)); }
   Result<> start(std::shared_ptr<db::Database> store);
   void stop() override;
-  bool is_running() const override { return !sides_.empty() && thread_.is_running(); }
-  std::vector<platform::UnwatchedFolder> unwatched() const override;
+  bool is_running() const override;
+  std::vector<platform::UnwatchedFolder> unwatched() const override { return sides_.unwatched(); }
 
   /// Until the program ends. A folder that is listed already stays listed once, and one that isn't there is
   /// watched once it is. Fails while the shield runs and can't watch it; to know that may take two seconds.
@@ -44,19 +42,9 @@ class RansomwareShield : public Monitor {
 
  private:
   struct Suspicions;
-  struct Side {
-    std::shared_ptr<Suspicions> suspicions;
-    std::unique_ptr<platform::FileWatch> watch;
-  };
-  Result<> start_side(platform::Reach reach, const std::shared_ptr<db::Database>& store);
 
-  std::shared_ptr<platform::FileEvents> events_;
   std::vector<std::filesystem::path> protected_dirs_;
-  /// This computer's first. None while stopped.
-  std::vector<Side> sides_;
-  /// This computer's.
-  MonitorThread thread_;
-  Tasks::Start start_elsewhere_;
+  WatchSides<Suspicions> sides_;
 };
 
 }  // namespace monitors

@@ -77,14 +77,15 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
   if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
   if (is_settled) return retries_.settled(path);
-  // Another account may keep files closed by the thousand, and the person's own must not wait for them.
+  // Another account may keep files closed by the thousand, and another computer may fall silent. The person's
+  // own must not wait for them.
   constexpr std::size_t kMostOfOthers = 1000;
   PathQueue& queue = changed_->queue_of(path);
-  const bool is_others = platform::may_be_another_accounts(path);
-  const bool may_try_again = !is_others || queue.count_later() < kMostOfOthers;
+  const bool comes_last = platform::is_distant(path) || platform::may_be_another_accounts(path);
+  const bool may_try_again = !comes_last || queue.count_later() < kMostOfOthers;
   const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
   if (next_try) {
-    queue.push_later(path, *next_try, is_others);
+    queue.push_later(path, *next_try, comes_last);
   } else if (is_unread) {
     logging::warn("Real-time protection: gave up trying to read {}", path);
   } else {

@@ -45,7 +45,7 @@ TEST(SilentMounts, AreLeftOutUntilTheyAnswer) {
     if (mount_silent_computer(silent, "fuse.davfs") < 0) return 2;
     ::alarm(20);
     const auto is_left_out = [&] {
-      const platform::MountPoints mounted = platform::mount_points().value();
+      const platform::MountPoints mounted = platform::mount_points();
       return mounted.elsewhere.contains(silent) && !mounted.here.contains(silent);
     };
     if (!is_left_out()) return 3;

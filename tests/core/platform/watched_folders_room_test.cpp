@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <ranges>
 #include <set>
 #include <sys/inotify.h>
 #include <unistd.h>
@@ -90,17 +91,24 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
     };
     trees.set_tops({{top_, {}}});
     if (!tells(top_ / "file")) return 3;
-    const auto unwatched = trees.unwatched();
-    if (unwatched.size() != 1 || unwatched[0].folder.parent_path() != top_) return 4;
-    std::filesystem::create_directories(top_ / "own/a/b/c");
-    if (!tells(top_ / "own/a/b/c/first") || !tells(top_ / "own/a/b/c/second")) return 5;
+    const auto is_watched = [&](int other) { return tells(top_ / std::to_string(other) / "file"); };
+    const auto all_others = std::views::iota(0, 20);
+    if (std::ranges::count_if(all_others, is_watched) != 6) return 4;
+    const int another_programs = ::inotify_init1(0);
+    for (const char* folder : {"/", "/etc", "/proc", "/sys", "/usr"}) {
+      if (::inotify_add_watch(another_programs, folder, IN_CREATE) < 0) return 8;
+    }
+    const std::filesystem::path own = top_ / "a/b/c/d/e/f/g/h";
+    std::filesystem::create_directories(own);
+    if (!tells(own / "first") || !tells(own / "second")) return 5;
+    if (std::ranges::count_if(all_others, is_watched) != 1 || !trees.unwatched().empty()) return 6;
 
     // There is room for the others' by and by, and then they are found.
-    for (int i = 0; i < 18; ++i) std::filesystem::remove(top_ / std::to_string(i));
+    std::filesystem::remove_all(top_ / "a");
+    for (int i = 0; i < 18; ++i) std::filesystem::remove_all(top_ / std::to_string(i));
     tells(top_ / "file");
     trees.retry();
-    if (!tells(top_ / "18/file") || !tells(top_ / "19/file") || !trees.unwatched().empty()) return 6;
-    return 0;
+    return is_watched(18) && is_watched(19) ? 0 : 7;
   });
   if (failed == 2) GTEST_SKIP() << "no user namespaces here";
   EXPECT_EQ(failed, 0);

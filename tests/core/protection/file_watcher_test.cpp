@@ -15,6 +15,7 @@
 #include "engine/yara.h"
 #include "harmful_files.h"
 #include "private_folder.h"
+#include "protection/monitors/scanned_until.h"
 #include "quarantine/quarantine.h"
 #include "soon.h"
 

@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react";
 import { invoke } from "../../core/call";
-import type { Exclusion } from "../../core/features/findings";
+import type { Exclusion, FoundFile } from "../../core/features/findings";
 import { useStore } from "../../core/store";
 import { showDateAndTime } from "../../formats/dates";
+import { showFate } from "../../formats/detections";
 import { counted } from "../../formats/numbers";
 import { liesIn, nameOf, showName } from "../../formats/paths";
 import { Answered } from "../../parts/Answered";
@@ -13,15 +14,18 @@ import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
 import { Notice } from "../../parts/Notice";
 import { useFolder } from "../../parts/useOpening";
+import { checkAgain } from "../../stores/decideAgain";
 import { carriedOver, exclusions, mayExclude } from "../../stores/exclusions";
+import { foundFiles } from "../../stores/foundFiles";
 
 const fetchBoth = () => Promise.all([exclusions.fetch(), carriedOver.fetch()]);
 
 /** What scans leave out, and what people marked safe. */
 export function Exclusions() {
   const answer = useStore(exclusions, (state) => state);
-  /** The folder whose exclusion people removed last. */
-  const [released, setReleased] = useState<string | null>(null);
+  const files = useStore(foundFiles, (state) => state.value);
+  /** What people removed last. */
+  const [released, setReleased] = useState<Exclusion | null>(null);
   // What was refused on an earlier visit is no news.
   useEffect(() => exclusions.set({ refused: null }), []);
   useEffect(() => void fetchBoth(), []);
@@ -34,9 +38,13 @@ export function Exclusions() {
     });
   }
 
-  async function remove({ id, kind, path }: Exclusion) {
-    const removed = await exclusions.change(() => invoke("remove_exclusion", { id }));
-    setReleased(removed && kind === "folder" ? path : null);
+  async function remove(exclusion: Exclusion) {
+    setReleased(null);
+    if (!(await exclusions.change(() => invoke("remove_exclusion", { id: exclusion.id })))) return;
+    await foundFiles.fetch();
+    setReleased(exclusion);
+    // While another scan runs, what was found there waits for a decision.
+    await checkAgain().catch(() => {});
   }
 
   return (
@@ -46,7 +54,7 @@ export function Exclusions() {
         <div className="setting">
           <span>
             Files you marked safe, and folders that are never scanned
-            <small role="status">{released !== null && tellReleased(released, answer.value ?? [])}</small>
+            <small role="status">{released && tellReleased(released, answer.value ?? [], files ?? [])}</small>
             <ErrorText>{answer.refused}</ErrorText>
           </span>
           <button className="button small" onClick={firstClick(exclude)}>
@@ -81,13 +89,18 @@ export function Exclusions() {
   );
 }
 
-/** It may be listed twice, or lie in another excluded folder. */
-function tellReleased(folder: string, list: Exclusion[]): string {
-  const name = showName(nameOf(folder));
-  const other = list.find(({ kind, path }) => kind === "folder" && liesIn(folder, path));
+function tellReleased({ kind, path }: Exclusion, list: Exclusion[], files: FoundFile[]): string {
+  const name = showName(nameOf(path));
+  const released = `${name} is no longer excluded.`;
+  if (kind === "file") {
+    const file = files.find((each) => each.path === path);
+    return file ? `${released} ${showFate(file) ?? "Waits for a decision"}.` : released;
+  }
+  // It may be listed twice, or lie in another excluded folder.
+  const other = list.find((each) => each.kind === "folder" && liesIn(path, each.path));
   return other
     ? `${name} is still excluded, as ${showName(other.path)} is in this list.`
-    : `${name} is no longer excluded. What arrived there meanwhile is checked by the next scan that looks there.`;
+    : `${released} What arrived there meanwhile is checked by the next scan that looks there.`;
 }
 
 interface ExcludedProps {
