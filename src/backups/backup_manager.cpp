@@ -176,7 +176,9 @@ Result<BackupManager::Copy> BackupManager::read(const std::string& path, const p
 Result<BackupManager::NewEntry> BackupManager::backup_keeping(const fs::path& file,
                                                               std::optional<uint32_t> keeping,
                                                               const std::stop_token& given_up) {
-  Copy copy = TRY(read(file, TRY(find_file(file)), given_up));
+  const platform::FilePlace place = TRY(find_file(file));
+  const std::lock_guard one_at_a_time(turn_in(place.folder));
+  Copy copy = TRY(read(file, place, given_up));
   Changes changes(TRY(kept_->lock()));
   TRY(changes.add(copy));
   const std::optional<uint32_t> removed = changes.drop_too_many(file, keeping);
@@ -201,9 +203,11 @@ Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path&
   const std::vector<fs::path> files = TRY(files_in(folder));
   std::vector<BackupEntry> done;
   for (auto file = files.begin(); file != files.end();) {
+    std::unique_lock<std::mutex> one_at_a_time;
     std::vector<Copy> copies;
     for (uint64_t size = 0; file != files.end() && copies.size() < kMostFiles && size < kManyBytes; ++file) {
       const Result<platform::FilePlace> place = find_file(*file);
+      if (place.ok() && !one_at_a_time) one_at_a_time = std::unique_lock(turn_in(place->folder));
       Result<Copy> copy = place.ok() ? read(*file, *place, stop) : place.error();
       if (stop.stop_requested()) return done;
       if (!copy.ok()) {
@@ -248,8 +252,10 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
           return same_contents(now.path(), entry.backup_path).value_or(false);
         };
         if (is_held(*chosen)) return std::optional(chosen->version);
-        const auto held = std::ranges::find_if(versions, is_held);
-        return held == versions.end() ? std::nullopt : std::optional(held->version);
+        // Since the person chose, others may have come, and gone.
+        const std::vector<BackupEntry> now_kept = get_file_versions(path);
+        const auto held = std::ranges::find_if(now_kept, is_held);
+        return held == now_kept.end() ? std::nullopt : std::optional(held->version);
       },
       .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
         Copy copy = TRY(read(path, now, given_up));
@@ -259,11 +265,7 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
         return NewVersion{.version = changes.copies.front().entry.version};
       },
       .take_back = [&](uint32_t kept) { delete_backup(path, kept).ignore(); },  // else there is one more
-      .write = [&](const OpenFile& target) -> Result<> {
-        // Its own path may mean nothing any more: somebody deleted the version meanwhile.
-        TRY(copy_content(TRY(files::open_regular(platform::path_of(*found))), target));
-        return {};
-      },
+      .write = [&](const OpenFile& target) { return write_version(*found, target); },
       .rights = std::move(rights),
       .given_up = given_up};
   const fs::path note = folder_ / fmt::format("{} {}.txt", kRestoring, ids::uuid().substr(0, 8));

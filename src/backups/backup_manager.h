@@ -17,8 +17,8 @@ namespace backups {
 /// The versions that are kept in this person's own folder: up to five of each file, as plain copies. Any
 /// thread may use them, also through a copy of this object. Failures are sentences for the person.
 ///
-/// The person's own file may lie in a folder that falls silent. Whoever reads or writes there keeps nobody
-/// else waiting, and changes nothing any more once `given_up` is requested.
+/// The person's own file may lie in a folder that falls silent. Whoever hangs there keeps only those waiting
+/// who work there, too, and changes nothing any more once `given_up` is requested.
 class BackupManager {
  public:
   /// Reads the list, and removes what a crash left: copies that are not in it, and unfinished restores.

@@ -17,8 +17,8 @@ namespace backups {
 
 /// The backups, wherever they are: with the protection service while that answers, otherwise in this person's
 /// own folder. What lies there moves to the service once it can. Any thread may use it, and waits for the
-/// work. One that hangs in the person's folder keeps no other waiting, and changes nothing any more once
-/// `given_up` is requested. Failures are sentences for the person.
+/// work. One that hangs in the person's folder keeps only those waiting who work there, too, and changes
+/// nothing any more once `given_up` is requested. Failures are sentences for the person.
 class Backups {
  public:
   Backups(std::filesystem::path data_folder, std::shared_ptr<protection_service::ServiceLink> link,

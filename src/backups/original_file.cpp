@@ -2,12 +2,15 @@
 
 #include <cerrno>
 #include <fmt/format.h>
+#include <map>
 
 #include "base/folder_entries.h"
+#include "base/locked.h"
 #include "base/logging.h"
 #include "base/text.h"
 #include "platform/file_rights.h"
 #include "platform/file_times.h"
+#include "platform/mounts.h"
 
 namespace backups {
 
@@ -49,6 +52,11 @@ Result<platform::FilePlace> find_file(const std::filesystem::path& path) {
   if (place.ok()) return place;
   if (place.error().system_error == ELOOP) return explain("It was not backed up", place.error());
   return no_file();
+}
+
+std::mutex& turn_in(const platform::HeldFolder& folder) {
+  static Locked<std::map<std::string, std::mutex>> all;
+  return (*all.lock_anyway())[platform::mount_elsewhere(folder.real_path().value_or("/"))];
 }
 
 Result<files::Facts> check_file(const platform::FilePlace& file) {
@@ -106,20 +114,25 @@ Result<> read_unchanged(const OpenFile& file, const files::Facts& before, std::s
   return error::config("The file changed while it was being backed up. Try again.");
 }
 
-Result<files::Facts> copy_content(const OpenFile& source, const OpenFile& target) {
-  const files::Facts facts = TRY(files::facts(source));
-  const auto write = [&](std::string_view piece) { return files::write_all(target, piece); };
-  TRY(read_unchanged(source, facts, kPiece, write));
-  return facts;
-}
-
 Result<files::Facts> make_copy(const std::filesystem::path& file, const std::filesystem::path& copy_path) {
   const OpenFile source = TRY(files::open_regular(file, files::Links::Refuse));
+  const files::Facts facts = TRY(files::facts(source));
   const OpenFile copy = TRY(files::create_new(copy_path));
-  const files::Facts facts = TRY(copy_content(source, copy));
+  const auto write = [&](std::string_view piece) { return files::write_all(copy, piece); };
+  TRY(read_unchanged(source, facts, kPiece, write));
   platform::give_rights(platform::rights_of_restored(TRY(platform::rights_of(source)), copy), copy);
   files::set_mode(copy, TRY(files::facts(copy)).mode | 0400).ignore();  // not every disk has them
   return facts;
+}
+
+Result<> write_version(const OpenFile& copy, const OpenFile& target) {
+  std::string piece(kPiece, '\0');
+  for (uint64_t done = 0;;) {
+    const std::size_t count = TRY(files::read_piece_at(copy, done, piece));
+    if (count == 0) return {};
+    TRY(files::write_all(target, std::string_view(piece).substr(0, count)));
+    done += count;
+  }
 }
 
 Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b) {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <mutex>
 #include <string_view>
 #include <vector>
 
@@ -30,6 +31,11 @@ Result<> check_path(const std::filesystem::path& path);
 /// secret, whose copy would later come back to where that account can read it.
 Result<platform::FilePlace> find_file(const std::filesystem::path& path);
 
+/// Held by whoever backs up or restores files in this folder: a restore may take back a version that it made,
+/// which nobody else may have counted or counted on. Who hangs in a folder that doesn't answer keeps only
+/// those waiting who work there, too.
+std::mutex& turn_in(const platform::HeldFolder& folder);
+
 /// The facts of a file that can be backed up.
 Result<files::Facts> check_file(const platform::FilePlace& file);
 
@@ -51,10 +57,11 @@ using TakePiece = std::function<Result<>(std::string_view piece)>;
 Result<> read_unchanged(const OpenFile& file, const files::Facts& before, std::size_t piece_size,
                         const TakePiece& take);
 
-/// Both give the facts of what was copied.
-Result<files::Facts> copy_content(const OpenFile& source, const OpenFile& target);
-/// The new file has the rights that the other is to come back with; we must be able to read it.
+/// Gives the facts of what was copied. The new file has the rights that the other is to come back with; we
+/// must be able to read it.
 Result<files::Facts> make_copy(const std::filesystem::path& file, const std::filesystem::path& copy_path);
+/// The whole content of a kept copy, also of one that is deleted meanwhile.
+Result<> write_version(const OpenFile& copy, const OpenFile& target);
 /// Whether two files hold the same bytes.
 Result<bool> same_contents(const std::filesystem::path& a, const std::filesystem::path& b);
 

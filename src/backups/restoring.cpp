@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <fmt/format.h>
-#include <map>
 #include <mutex>
 
 #include "backups/original_file.h"
 #include "base/hasher.h"
 #include "base/ids.h"
-#include "base/locked.h"
 #include "platform/accounts.h"
-#include "platform/mounts.h"
 
 namespace backups {
 
@@ -20,13 +17,6 @@ namespace {
 using platform::FilePlace;
 
 constexpr std::string_view kFailed = "Failed to restore file";
-
-/// Two restores of one file would write into the same unfinished one. Who holds this may hang in a folder
-/// that doesn't answer, and then keeps only those waiting who restore another file there.
-std::mutex& one_restore_in(const FilePlace& file) {
-  static Locked<std::map<std::string, std::mutex>> all;
-  return (*all.lock_anyway())[platform::mount_elsewhere(file.folder.real_path().value_or("/"))];
-}
 
 AppError has_changed() {
   return error::config("It changed in the meantime, so nothing was restored. Try again.");
@@ -116,7 +106,6 @@ Result<> put_in_place(const FilePlace& file, const std::optional<files::Facts>& 
                       const Restore& restore) {
   const std::filesystem::path place = file.path();
   std::filesystem::path unfinished = file.folder.at(unfinished_name(file.name));
-  const std::lock_guard one_at_a_time(one_restore_in(file));
   const auto put = [&]() -> Result<> {
     // Another account may have taken this name, where nobody can remove its files.
     if (!files::remove(unfinished).ok()) unfinished = file.folder.at(unfinished_name(ids::uuid()));
@@ -194,6 +183,7 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
                                     bool keep_current) {
   TRY(check_path(path));
   const FilePlace file = TRY(place_of(path));
+  const std::lock_guard one_at_a_time(turn_in(file.folder));
   RestoreOutcome outcome{.version = restore.version};
   const std::optional<files::Facts> before = facts_of(file);
   if (before) {
@@ -222,7 +212,9 @@ Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Res
     restored = target.error();
   }
   if (restored.ok()) return outcome;
-  if (outcome.kept_new && restore.take_back) restore.take_back(*outcome.kept_as);
+  // A distant disk may do what it reports as failed.
+  const bool is_certain = restored.error().kind != error::Kind::Io || facts_of(file) == before;
+  if (outcome.kept_new && is_certain && restore.take_back) restore.take_back(*outcome.kept_as);
   return explain(kFailed, restored.error());
 }
 

@@ -168,6 +168,8 @@ class Database : public std::enable_shared_from_this<Database> {
   Result<> reopen_findings(const Exclusion& removed);
   /// `place` is where the file came back to, which may have another name.
   Result<> mark_threat_restored(std::string_view id, std::string_view place);
+  /// For one that may not be in quarantine after all.
+  Result<> mark_threat_reported(std::string_view id);
   /// With every other open report of the same file.
   Result<> mark_threat_allowed(std::string_view id);
   /// Raised by every alert that a company's console wants to hear of at once.

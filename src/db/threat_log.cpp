@@ -206,6 +206,14 @@ Result<> Database::mark_threat_restored(std::string_view id, std::string_view pl
   return {};
 }
 
+Result<> Database::mark_threat_reported(std::string_view id) {
+  TRY(TRY(threat_log())
+          ->change("UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND action_taken = "
+                   "'quarantined'",
+                   id));
+  return {};
+}
+
 Result<> Database::mark_threat_allowed(std::string_view id) {
   TRY(TRY(threat_log())
           ->change("UPDATE threat_log SET action_taken = 'allowed' WHERE id = ?1 "

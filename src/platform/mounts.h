@@ -44,6 +44,8 @@ bool leads_elsewhere(const std::filesystem::path& path);
 /// Which of the `elsewhere` that is: a number that no other mount has while this one is there, not even a
 /// later one in its place. Empty for what lies on this computer.
 std::string mount_elsewhere(const std::filesystem::path& path);
+/// Where that is mounted on which a path lies; empty when the system doesn't tell.
+std::filesystem::path mount_point_of(const std::filesystem::path& path);
 /// Of an open file or folder, whatever its path leads to by now.
 bool is_distant(const OpenFile& file);
 

@@ -7,6 +7,7 @@
 
 #include "base/files.h"
 #include "base/hasher.h"
+#include "base/text.h"
 #include "platform/answering.h"
 
 namespace quarantine {
@@ -63,6 +64,11 @@ AppError does_not_answer() { return error::quarantine("Its folder does not answe
 
 Result<> refuse_silent_folder(const std::filesystem::path& file) {
   return platform::answers(file) ? Result<>() : does_not_answer();
+}
+
+bool is_in_sight(const QuarantinedFile& file) {
+  const std::string mount = text::valid_utf8(platform::mount_point_of(file.path).string());
+  return file.mount.value_or(mount) == mount && platform::answers(file.path);
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

@@ -25,6 +25,9 @@ AppError does_not_answer();
 /// For what a person wants there.
 Result<> refuse_silent_folder(const std::filesystem::path& file);
 
+/// Whether anybody can look into the file's place: what it lay on is mounted there, and answers.
+bool is_in_sight(const QuarantinedFile& file);
+
 /// What the file is called in its folder until it is whole.
 std::string unfinished_name(std::string_view id);
 

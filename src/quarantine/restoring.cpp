@@ -212,7 +212,11 @@ Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault&
 }
 
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  return vault.has_file(id) ? bring_back(id, store, vault, restore_or_finish) : Result<>();
+  if (!vault.has_file(id)) return {};
+  const auto file = vault.describe(id);
+  if (file.ok() && !is_in_sight(*file))
+    return does_not_answer();  // what is mounted there later would hide it
+  return bring_back(id, store, vault, restore_or_finish);
 }
 
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {

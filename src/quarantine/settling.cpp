@@ -30,10 +30,14 @@ Result<bool> never_left(std::string_view id, const QuarantinedFile& file, Quaran
 }
 
 /// Was the file sealed, and did it leave its place? Otherwise it stays there, as if nobody had touched it.
+/// While nobody can look there, the log says that it does, whatever the vault has.
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
-  TRY(refuse_silent_folder(item.original_path));
   if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
+    if (file.ok() && !is_in_sight(*file)) {
+      TRY(store.mark_threat_reported(item.id));
+      return does_not_answer();
+    }
     const bool is_in_its_place = file.ok() && TRY(never_left(item.id, *file, vault));
     if (!is_in_its_place) return store.finish_quarantine(item.id, item.quarantined_at);
     TRY(vault.delete_file(item.id));

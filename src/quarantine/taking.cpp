@@ -37,21 +37,25 @@ Result<std::pair<SourceFile, files::Facts>> hold(const std::filesystem::path& pa
 
 enum class WantedBy { Person, Quarantine };
 
-/// Whether the disk has hardly more room once it has left its place. One that is mostly holes took none
-/// there, one with several names is still there, and another account may have it on another disk, or share
-/// its blocks with copies.
-bool gives_no_room_back(const files::Facts& facts) {
-  return facts.on_disk.bytes < facts.size / 2 || facts.names > 1 ||
+/// Whether the vault's disk has hardly more room once it has left its place. One that is mostly holes took
+/// none there, nor did one on another disk; one with several names is still there, and another account may
+/// share its blocks with copies.
+bool gives_no_room_back(const SourceFile& file, const files::Facts& facts, const QuarantineVault& vault) {
+  return facts.on_disk.bytes < facts.size / 2 || !vault.shares_disk_with(file.way_back) || facts.names > 1 ||
          platform::is_another_accounts(facts.owner);
 }
 
 /// By itself, quarantine never takes more than half of the room that is left. So that many files which give
 /// none back don't fill the disk together, what is in quarantine already counts with them. Not with others:
-/// once it held more than is free, every harmful file would stay in its place.
-Result<> refuse_without_room(const files::Facts& facts, WantedBy whom, const QuarantineVault& vault) {
+/// once it held more than is free, every harmful file would stay in its place. For the same reason only small
+/// ones count with a small one.
+Result<> refuse_without_room(const SourceFile& file, const files::Facts& facts, WantedBy whom,
+                             const QuarantineVault& vault) {
+  constexpr uint64_t kSmall = 1024 * 1024;
   const uint64_t room = vault.room();
   if (facts.size > room) return or_tell("Failed to write vault file", Result<>(error::io(ENOSPC)));
-  const uint64_t taken = gives_no_room_back(facts) ? vault.size() : 0;
+  const uint64_t largest = facts.size <= kSmall ? 2 * kSmall : std::numeric_limits<uint64_t>::max();
+  const uint64_t taken = gives_no_room_back(file, facts, vault) ? vault.size(largest) : 0;
   if (whom == WantedBy::Quarantine && taken + facts.size > (room + taken) / 2)
     return error::quarantine("It would take more than half of the room that is left on the disk.");
   return {};
@@ -70,7 +74,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   // Since it was found, it may have been taken by somebody else, and have come back.
   if (whom == WantedBy::Quarantine && store.is_trusted(found.sha256))
     return error::quarantine("It was marked safe.");
-  TRY(refuse_without_room(facts, whom, vault));
+  TRY(refuse_without_room(file, facts, whom, vault));
   const types::ThreatInfo& threat = found.threat;
   if (TRY(vault.holds(threat.id))) return error::quarantine("Another file is in quarantine under this id.");
   if (given_up.stop_requested()) return does_not_answer();

@@ -8,6 +8,7 @@
 #include "base/hasher.h"
 #include "base/logging.h"
 #include "base/text.h"
+#include "platform/mounts.h"
 #include "quarantine/places.h"
 #include "quarantine/vault_content.h"
 #include "quarantine/vault_failure.h"
@@ -68,7 +69,8 @@ Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& p
                  .original_size = facts.size,
                  .encrypted_hash = digests.sealed,
                  .original_modified = times::rfc3339(facts.modified),
-                 .original_sha256 = digests.plain};
+                 .original_sha256 = digests.plain,
+                 .original_mount = text::valid_utf8(platform::mount_point_of(path).string())};
   for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
   if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
   if (threat) {
@@ -112,13 +114,20 @@ Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, st
   return take_in(file, id, sha256, threat, largest, given_up);
 }
 
-uint64_t QuarantineVault::size() const {
+uint64_t QuarantineVault::size(uint64_t largest) const {
   uint64_t size = 0;
-  for (const auto& entry : FolderEntries(folder_)) size += files::facts(entry.path()).value_or({}).size;
+  for (const auto& entry : FolderEntries(folder_)) {
+    const files::Facts facts = files::facts(entry.path()).value_or({});
+    if (facts.size <= largest) size += std::max(facts.size, facts.on_disk.bytes);
+  }
   return size;
 }
 
 uint64_t QuarantineVault::room() const { return room_at(folder_); }
+
+bool QuarantineVault::shares_disk_with(const std::filesystem::path& file) const {
+  return platform::mount_point_of(file) == platform::mount_point_of(folder_);
+}
 
 Result<cipher::Key> QuarantineVault::expect(const VaultItem& item, std::string_view id) {
   const auto arriving = arriving_.lock_anyway();
@@ -172,7 +181,8 @@ Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
   QuarantinedFile file{.path = meta.original_path,
                        .size = meta.original_size,
                        .rights = rights_in(meta),
-                       .sha256 = meta.original_sha256};
+                       .sha256 = meta.original_sha256,
+                       .mount = meta.original_mount};
   if (meta.original_path_bytes)
     file.path = base64::decode(*meta.original_path_bytes).value_or(meta.original_path);
   if (meta.original_modified) file.modified = times::parse_rfc3339(*meta.original_modified);

@@ -36,6 +36,8 @@ struct QuarantinedFile {
   std::optional<times::Time> modified;
   /// Of the content.
   std::optional<std::string> sha256;
+  /// Where that was mounted on which it lay, as valid text.
+  std::optional<std::string> mount;
   std::optional<FoundThreat> threat;
   times::Time sealed_at;
 };
@@ -65,9 +67,10 @@ class QuarantineVault : public std::enable_shared_from_this<QuarantineVault> {
                                        const std::optional<FoundThreat>& threat = std::nullopt,
                                        uint64_t largest = std::numeric_limits<uint64_t>::max(),
                                        const std::stop_token& given_up = {});
-  /// In bytes: what it holds, and what is free for more.
-  uint64_t size() const;
+  /// In bytes: what it holds in files of at most that size, and what is free for more.
+  uint64_t size(uint64_t largest) const;
   uint64_t room() const;
+  bool shares_disk_with(const std::filesystem::path& file) const;
 
   /// Whether the vault holds a whole item under this id. Fails when it can't tell; has_file() says no then,
   /// so nobody deletes anything on its word.

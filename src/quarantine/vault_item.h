@@ -31,6 +31,8 @@ struct VaultMeta {
   std::optional<uint32_t> original_group;
   /// The access list and the person's marks, each in Base64, and its name, too, where that is no plain text.
   std::optional<std::map<std::string, std::string>> original_attributes;
+  /// Where that was mounted on which the file lay, as valid text.
+  std::optional<std::string> original_mount;
   std::optional<std::string> threat_name;
   std::optional<std::string> threat_severity;
 
@@ -45,6 +47,7 @@ struct VaultMeta {
       record::left_out("original_owner", &VaultMeta::original_owner),
       record::left_out("original_group", &VaultMeta::original_group),
       record::left_out("original_attributes", &VaultMeta::original_attributes),
+      record::left_out("original_mount", &VaultMeta::original_mount),
       record::left_out("threat_name", &VaultMeta::threat_name),
       record::left_out("threat_severity", &VaultMeta::threat_severity));
 };

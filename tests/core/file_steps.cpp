@@ -16,13 +16,17 @@ std::atomic<int> steps_left = -1;  // negative: nobody counts
 std::function<void()> at_the_step;
 std::atomic<bool> refuses_modes = false;
 std::atomic<bool> is_full = false;
+std::atomic<bool> loses_answer = false;
 
 bool is_the_step() { return steps_left >= 0 && steps_left-- == 0; }
 
 template <class... Arguments>
 int change_files(long call, Arguments... arguments) {
   if (is_the_step()) at_the_step();
-  return static_cast<int>(::syscall(call, arguments...));
+  const auto result = static_cast<int>(::syscall(call, arguments...));
+  if (!loses_answer.exchange(false)) return result;
+  errno = EIO;
+  return -1;
 }
 
 /// For those that need room on the disk.
@@ -73,6 +77,10 @@ namespace file_steps {
 void interrupt(int step, std::function<void()> action) {
   at_the_step = std::move(action);
   steps_left = step;
+}
+
+void lose_answer(int step) {
+  interrupt(step, [] { loses_answer = true; });
 }
 
 void fill_disk(bool full) { is_full = full; }

@@ -9,6 +9,9 @@ namespace file_steps {
 /// Does `action` once, right before the step of this number; a write is half done by then.
 void interrupt(int step, std::function<void()> action);
 
+/// Reports this step as failed though it is done, as where the connection to a distant disk breaks.
+void lose_answer(int step);
+
 /// Whether every disk is full: nothing can be written, nor a folder or a second name be made.
 void fill_disk(bool full);
 

@@ -233,7 +233,9 @@ test("a harmful file with many names leaves room, and a small one never stays", 
   assert.ok(room() > before / 3, "half of the room stays free, but for what the program notes");
 
   disk.fill(10_000_000);
-  const small = putFile(home, "Downloads/small.com", eicar);
-  await until("it is in quarantine, which holds more than is free", () => !existsSync(small));
+  const small = putFile(home, "elsewhere/small.com", eicar);
+  linkSync(small, join(home, "its other name"));
+  renameSync(small, join(downloads, "small.com"));
+  await until("it is in quarantine, which holds more than is free", () => !existsSync(join(downloads, "small.com")));
   await driver.end();
 });

@@ -145,7 +145,7 @@ device = os.open("/dev/fuse", os.O_RDWR)
 how = f"fd={device},rootmode=40755,user_id={os.getuid()},group_id={os.getgid()},allow_other".encode()
 if ctypes.CDLL(None).mount(b"hanging", folder.encode(), kind.encode(), 0, how) != 0:
     sys.exit("no such mounts here")
-print("mounted", flush=True)
+os.write(1, b"mounted\n")  # at once, whatever Python does with lines
 while True:
     request = os.read(device, 1 << 20)
     question, number, node = struct.unpack("<4xIQQ", request[:24])
@@ -153,7 +153,7 @@ while True:
     if question in (FORGET, FORGET_MANY, INTERRUPT):
         continue
     if is_moment(question, node, text):
-        print("silent", flush=True)
+        os.write(1, b"silent\n")
         sys.stdin.readline()  # who closes the device frees everybody
         last = ()
     if is_slow and question != BEGIN:

@@ -104,27 +104,31 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
   });
 });
 
+/** What the threat log says of each file, and how many are listed in quarantine. */
+const lists = async (driver) => [
+  (await driver.result("get_findings")).map(({ state }) => state),
+  (await driver.result("get_quarantine_items")).length,
+];
+const tells = (driver, ...expected) =>
+  until(`the lists tell ${expected}`, async () => isDeepStrictEqual(await lists(driver), expected));
+
 test("a file that was on its way into quarantine gets there once its folder answers again", asRoot, async (t) => {
   const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
   if (!made) return t.skip("no such mounts here");
   const { home, folder, silent, answerAgain } = made;
   const driver = await Driver.start(home, noCloud);
-  const lists = async () => [
-    (await driver.result("get_findings")).map(({ state }) => state),
-    (await driver.result("get_quarantine_items")).length,
-  ];
 
   driver.send({ id: "scan", command: "start_custom_scan" });
   driver.send({ answer: folder });
   await silent;
   await scanned(driver, 20);
-  assert.deepEqual(await lists(), [["needs_action"], 0]);
+  assert.deepEqual(await lists(driver), [["needs_action"], 0]);
   const [{ id }] = await driver.result("get_findings");
   const refused = await driver.call("quarantine_reported_threat", { threatId: id });
   assert.equal(refused.error, "Its folder does not answer.");
 
   answerAgain();
-  await until("the lists tell", async () => isDeepStrictEqual(await lists(), [["quarantined"], 1]));
+  await tells(driver, ["quarantined"], 1);
   assert.ok(!existsSync(join(folder, "deeper/test.com")));
 });
 
@@ -152,6 +156,39 @@ test("a file whose folder falls silent as it comes back keeps no other in quaran
   answerAgain();
   await until("it can come back", async () => (await restore(hanging)).error === undefined);
   assert.ok(existsSync(join(folder, "deeper/test.com")));
+});
+
+describe("what a dying program left under way is settled once its folder is mounted again", sideBySide, () => {
+  for (const [moment, whileAway, then] of [
+    ["a file is taken into quarantine", "gone", "needs_action"],
+    ["a file comes back from there", "quarantined", "restored"],
+  ]) {
+    test(`as ${moment}`, async (t) => {
+      const made = await homeWithHangingFolder(t, "elsewhere", moment);
+      if (!made) return t.skip("no such mounts here");
+      const { home, folder, silent, unmount, mountAnew } = made;
+      const dying = await Driver.start(home, noCloud);
+      dying.send({ id: "scan", command: "start_custom_scan" });
+      dying.send({ answer: folder });
+      if (then === "restored") {
+        await tells(dying, ["quarantined"], 1);
+        const [{ id }] = await dying.result("get_quarantine_items");
+        dying.call("restore_quarantine_item", { itemId: id });
+      }
+      await silent;
+      process.kill(dying.pid, "SIGKILL");
+      unmount();
+      await dying.ended;
+
+      const next = await Driver.start(home, noCloud);
+      await sleep(1000); // by then it has looked at what was under way
+      await tells(next, [whileAway], 1);
+      assert.deepEqual(readdirSync(folder), [], "what comes back there is hidden later");
+      await next.end();
+      await mountAnew();
+      await tells(await Driver.start(home, noCloud), [then], 0);
+    });
+  }
 });
 
 describe("earlier versions of other files are there when a folder falls silent", sideBySide, () => {

@@ -22,17 +22,18 @@ const attacker = 2002;
 
 const here = (name) => fileURLToPath(new URL(name, import.meta.url));
 
-/** What lies below the folder: each path with its owner, mode and content. No link is followed. */
-function everythingIn(folder) {
+/** What lies below the folder: each path with its owner, mode and content. No link is followed, and nobody looks at what is
+ * left out, where the program is at work. */
+function everythingIn(folder, leftOut) {
   const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
   const paths = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name))).sort();
-  return paths.map((path) => {
+  return paths.filter((path) => !leftOut?.test(path)).map((path) => {
     const facts = lstatSync(join(folder, path));
     const content = facts.isFile() ? readFileSync(join(folder, path), "utf8") : "";
     return { path, uid: facts.uid, mode: facts.mode.toString(8), content };
   });
 }
-const personsOwn = (home) => everythingIn(home).filter(({ path }) => !/^[.](local|cache)/.test(path));
+const personsOwn = (home) => everythingIn(home, /^[.](local|cache)/);
 
 test(`no other account can use the program against the person (SEED=${seed})`, needsRoot, async (t) => {
   const home = privateHome(t);

@@ -132,6 +132,12 @@ std::string mount_elsewhere(const std::filesystem::path& path) {
   return mount != nullptr && mount->is_elsewhere ? mount->id : "";
 }
 
+std::filesystem::path mount_point_of(const std::filesystem::path& path) {
+  const auto mounts = current_mounts();
+  const Mount* const mount = mount_of(*mounts, real_place(path));
+  return mount != nullptr ? mount->point : "";
+}
+
 std::vector<Drive> drives(const std::filesystem::path& root) {
   std::vector<Drive> found;
   std::set<std::string> seen;

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/xattr.h>
@@ -176,6 +177,76 @@ TEST_F(LocalBackups, ARefusedRestoreLeavesTheVersionsAsTheyWere) {
     EXPECT_EQ(versions_in(BackupManager(data_)), "1 2 3 4 5");
   }
   EXPECT_EQ(refused, 4);
+}
+
+/// Its folder fell silent at any step. Once it answers again, the person works on before the restore ends.
+TEST_F(LocalBackups, ARestoreThatWasGivenUpTakesNoVersionThatIsNeeded) {
+  /// Each gives what is to be kept from then on.
+  using Work = std::string (*)(BackupManager&, const fs::path&);
+  const Work works[] = {
+      [](BackupManager& manager, const fs::path& file) -> std::string {
+        return manager.restore(file, 2, true).ok() ? "now" : "";
+      },
+      [](BackupManager& manager, const fs::path& file) {
+        manager.delete_backup(file, 3).ignore();
+        return files::read(manager.backup_keeping(file)->entry.backup_path, 10).value_or("gone");
+      }};
+  for (const Work& work : works) {
+    for (int step = 0;; ++step) {
+      SCOPED_TRACE(fmt::format("work {}, step {}", &work - works, step));
+      fs::remove_all(data_);
+      manager_ = BackupManager(data_);
+      keep(2);
+      write("now");
+      std::stop_source given_up;
+      std::future<std::string> worked;
+      file_steps::interrupt(step, [&] {
+        given_up.request_stop();
+        worked = std::async(std::launch::async, work, std::ref(manager_), file_);
+        worked.wait_for(std::chrono::milliseconds(20));  // it may have to wait for the restore
+      });
+      manager_.restore(file_, 1, true, given_up.get_token()).ignore();
+      file_steps::interrupt(-1, nullptr);
+      if (!worked.valid()) break;
+      EXPECT_THAT(versions_in(manager_), HasSubstr(worked.get()));
+    }
+  }
+}
+
+TEST_F(LocalBackups, ARestoreThatOnlySeemsToHaveFailedCostsNothing) {
+  int failed = 0;
+  for (int step = 0; step < 25; ++step) {
+    SCOPED_TRACE(fmt::format("step {}", step));
+    fs::remove_all(data_);
+    manager_ = BackupManager(data_);
+    keep(2);
+    write("now");
+    file_steps::lose_answer(step);
+    const auto restored = manager_.restore(file_, 1, true);
+    file_steps::interrupt(-1, nullptr);
+    failed += !restored.ok() && content() == "1";
+    EXPECT_THAT(content() + " " + versions_in(manager_), HasSubstr("now"));
+  }
+  EXPECT_GT(failed, 0);
+}
+
+TEST_F(LocalBackups, AVersionComesBackWholeWhenItIsDeletedMeanwhile) {
+  for (int step = 0;; ++step) {
+    keep(2);
+    write("now");
+    std::future<Result<>> deleted;
+    file_steps::interrupt(step, [&] {
+      deleted = std::async(std::launch::async, [&] { return manager_.delete_backup(file_, 1); });
+      deleted.wait_for(std::chrono::milliseconds(20));  // it may have to wait for the list
+    });
+    EXPECT_TRUE(manager_.restore(file_, 1, true).ok()) << step;
+    file_steps::interrupt(-1, nullptr);
+    EXPECT_EQ(content(), "1");
+    if (!deleted.valid()) break;
+    EXPECT_TRUE(deleted.get().ok());
+    fs::remove_all(data_);
+    manager_ = BackupManager(data_);
+  }
 }
 
 TEST_F(LocalBackups, AFileWhoseFolderTakesNoOtherIsWrittenOver) {

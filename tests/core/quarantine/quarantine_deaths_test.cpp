@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
+#include <sys/mount.h>
 
+#include "apart.h"
 #include "base/hasher.h"
 #include "db/threat_log.h"
 #include "engine/scan_file.h"
@@ -69,10 +71,15 @@ class QuarantineDeaths : public testing::Test {
     if (!file.has_twin) lookalikes_.push_back(content);
   }
 
-  void settle() {
+  Result<> settle() {
     const auto store = db::Database::open(data_).value();
     quarantine::QuarantineVault vault(data_);
-    quarantine::settle_last_run(*store, vault).value();
+    return quarantine::settle_last_run(*store, vault);
+  }
+
+  std::string action(const std::string& id) {
+    const auto row = db::Database::open(data_).value()->find_detection(id).value();
+    return row ? row->action : "none";
   }
 
   std::multiset<std::string> contents_in_places() {
@@ -135,8 +142,8 @@ TEST_F(QuarantineDeaths, EveryFileIsWholeAndTheListIsTrueAtTheNextStart) {
       if (what == 2) quarantine::delete_item(id, *store, vault).ignore();
     });
     put_lookalike(file);
-    if (random(2) == 0) file_steps::killed_at(random(30), [&] { settle(); });
-    settle();
+    if (random(2) == 0) file_steps::killed_at(random(30), [&] { settle().value(); });
+    settle().value();
 
     const auto store = db::Database::open(data_).value();
     std::set<std::string> listed;
@@ -151,20 +158,72 @@ TEST_F(QuarantineDeaths, EveryFileIsWholeAndTheListIsTrueAtTheNextStart) {
       ASSERT_TRUE(known.has_twin || is_held != in_places.contains(known.content) || may_be_deleted)
           << known_id;
     }
-    std::string action = "none";
-    for (const auto& row : store->threat_log_rows(db::ThreatFilter::Everything, 10'000).value()) {
-      if (row.id == id) action = row.action;
-    }
     const bool is_held = listed.contains(id);
     const bool came_back = !is_held && what == 1;
     const std::set<std::string> true_ones = came_back ? std::set<std::string>{"restored"}
                                             : is_held || what == 2
                                                 ? std::set<std::string>{"quarantined"}
                                                 : std::set<std::string>{"reported", "none"};
-    ASSERT_TRUE(true_ones.contains(action)) << action;
+    ASSERT_TRUE(true_ones.contains(action(id))) << action(id);
     ASSERT_TRUE(!came_back || store->is_trusted(file.found.sha256));
     if (!is_held && what == 2) files_.erase(id);
   }
+}
+
+TEST_F(QuarantineDeaths, NothingFalseIsToldOfADiskThatIsAwayAtTheNextStart) {
+  const fs::path disk = folder_.path() / "disk", stick = people_ / "stick";
+  fs::create_directories(disk);
+  fs::create_directories(stick);
+  const auto plug_in = [&] { return ::mount(disk.c_str(), stick.c_str(), nullptr, MS_BIND, nullptr) == 0; };
+  const auto pull_out = [&] { return ::umount(stick.c_str()) == 0; };
+  bool killed = true;
+  const auto check = [&](int step, bool comes_back) {
+    ASSERT_TRUE(plug_in());
+    const fs::path path = stick / "deeper/test.com";
+    fs::create_directories(path.parent_path());
+    const std::string content = fmt::format("{} {}", step, comes_back);
+    write(path, content);
+    const types::Detection found = {
+        engine::new_threat(path, "Test", "high", "Malware", types::Verdict::Malicious),
+        hasher::sha256_bytes(content), path};
+    const std::string& id = found.threat.id;
+    const auto take = [&] {
+      quarantine::QuarantineVault vault(data_);
+      quarantine::quarantine_threat(found, "usb", *db::Database::open(data_).value(), vault);
+    };
+    const auto restore = [&] {
+      quarantine::QuarantineVault vault(data_);
+      quarantine::restore_item(id, *db::Database::open(data_).value(), vault).ignore();
+    };
+    if (comes_back) take();
+    killed = file_steps::killed_at(step, comes_back ? std::function(restore) : take);
+
+    ASSERT_TRUE(pull_out());
+    settle().ignore();
+    EXPECT_TRUE(comes_back || fs::is_empty(disk / "deeper") || action(id) != "quarantined");
+    EXPECT_TRUE(fs::is_empty(stick)) << "what comes back there is hidden later";
+
+    ASSERT_TRUE(plug_in());
+    settle().value();
+    const bool is_held = ids_in_vault().contains(id);
+    EXPECT_NE(is_held, fs::exists(path));
+    EXPECT_EQ(is_held, action(id) == "quarantined") << action(id);
+    fs::remove_all(path.parent_path());
+    ASSERT_TRUE(pull_out());
+  };
+  const int failed = apart([&] {
+    if (::mount("none", disk.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    for (const bool comes_back : {false, true}) {
+      killed = true;
+      for (int step = 0; killed && !HasFailure(); ++step) {
+        SCOPED_TRACE(fmt::format("{} {}", comes_back ? "restored" : "taken", step));
+        check(step, comes_back);
+      }
+    }
+    return HasFailure() ? 1 : 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace

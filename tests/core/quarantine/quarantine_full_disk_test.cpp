@@ -1,6 +1,8 @@
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 
+#include "apart.h"
 #include "file_steps.h"
 #include "quarantine_fixture.h"
 
@@ -93,7 +95,7 @@ TEST_F(Quarantine, ByItselfLeavesHalfOfTheRoom) {
   fs::create_directory(data_ / "quarantine_vault");
   std::ofstream(data_ / "quarantine_vault/others.vault").close();
   fs::resize_file(data_ / "quarantine_vault/others.vault", room + kGigabyte);
-  const std::string zeros(1'000'000, '\0');
+  const std::string zeros(3'000'000, '\0');
   const types::Detection whole = find("whole", zeros, true);
   types::Detection hole = find("hole", "", true);
   fs::resize_file(hole.file, zeros.size());
@@ -101,6 +103,15 @@ TEST_F(Quarantine, ByItselfLeavesHalfOfTheRoom) {
   EXPECT_FALSE(quarantine::quarantine_threat(hole, "realtime", *store_, vault_));
   EXPECT_TRUE(quarantine::quarantine_threat(whole, "realtime", *store_, vault_));
   EXPECT_EQ(decide(report(hole)), "it succeeded");
+  const int taken_from_another_disk = apart([&] {
+    fs::create_directory(people_ / "stick");
+    if (::mount("none", (people_ / "stick").c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    return quarantine::quarantine_threat(find("stick/a", zeros, true), "usb", *store_, vault_) ? 1 : 0;
+  });
+  EXPECT_NE(taken_from_another_disk, 1);
+  const types::Detection small = find("small", "bad", true);
+  fs::create_hard_link(small.file, people_ / "its other name");
+  EXPECT_TRUE(quarantine::quarantine_threat(small, "realtime", *store_, vault_));
 }
 
 }  // namespace
