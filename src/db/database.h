@@ -166,8 +166,7 @@ class Database : public std::enable_shared_from_this<Database> {
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
   /// Reports again what the person had allowed or restored, and only this exclusion covered.
   Result<> reopen_findings(const Exclusion& removed);
-  /// `place` is where the file came back to, which may have another name.
-  Result<> mark_threat_restored(std::string_view id, std::string_view place);
+  Result<> mark_threat_restored(std::string_view id);
   /// For one that may not be in quarantine after all.
   Result<> mark_threat_reported(std::string_view id);
   /// With every other open report of the same file.

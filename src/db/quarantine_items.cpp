@@ -101,11 +101,9 @@ Result<> Database::return_to_quarantine(std::string_view id) {
   const auto writer = TRY(conn());
   return writer->in_transaction([&]() -> Result<> {
     TRY(writer->change("UPDATE quarantine_items SET status = 'quarantined' WHERE id = ?1", id));
-    TRY(
-        writer->change("UPDATE threat_log SET action_taken = 'quarantined', path = "
-                       "COALESCE((SELECT original_path FROM quarantine_items WHERE id = ?1), path) "
-                       "WHERE id = ?1 AND action_taken = 'restored'",
-                       id));
+    TRY(writer->change(
+        "UPDATE threat_log SET action_taken = 'quarantined' WHERE id = ?1 AND action_taken = 'restored'",
+        id));
     return {};
   });
 }

@@ -179,15 +179,17 @@ Result<> Database::reopen_findings(const Exclusion& removed) {
   };
   const auto writer = TRY(threat_log());
   return writer->in_transaction([&]() -> Result<> {
-    // Of what came back from quarantine, only its exclusion tells the digest.
+    // Of what came back from quarantine, only its exclusion tells the digest. Without one, it came back under
+    // another name.
     TRY(
         writer->change("UPDATE threat_log SET sha256 = ?2 WHERE path = ?1 AND sha256 IS NULL "
                        "AND action_taken IN ('allowed', 'restored')",
                        removed.path, removed.sha256));
     const std::vector<std::string> ids =
         TRY(writer->list(fmt::format("SELECT id, path, COALESCE(sha256, (SELECT sha256 FROM exclusions WHERE "
-                                     "path = threat_log.path ORDER BY rowid DESC LIMIT 1)) FROM threat_log "
-                                     "{} AND action_taken IN ('allowed', 'restored')",
+                                     "path = threat_log.path ORDER BY rowid DESC LIMIT 1)) AS digest "
+                                     "FROM threat_log {} AND (action_taken = 'allowed' OR "
+                                     "(action_taken = 'restored' AND digest IS NOT NULL))",
                                      condition(ThreatFilter::Findings)),
                          was_covered_alone));
     auto reopen =
@@ -197,12 +199,11 @@ Result<> Database::reopen_findings(const Exclusion& removed) {
   });
 }
 
-Result<> Database::mark_threat_restored(std::string_view id, std::string_view place) {
-  // Another file may have gone into quarantine from there since, and the last row tells what became of it.
+Result<> Database::mark_threat_restored(std::string_view id) {
   TRY(TRY(threat_log())
-          ->change("UPDATE threat_log SET rowid = (SELECT MAX(rowid) + 1 FROM threat_log), path = ?2, "
-                   "action_taken = 'restored' WHERE id = ?1 AND action_taken IN ('quarantined', 'restored')",
-                   id, place));
+          ->change("UPDATE threat_log SET action_taken = 'restored' WHERE id = ?1 AND action_taken = "
+                   "'quarantined'",
+                   id));
   return {};
 }
 

@@ -86,7 +86,7 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
     const std::string sha256 = TRY(write_beside(beside, id, file, vault));
     if (!file.sha256) trusted = TRY(trust(place.known, sha256, store));
     if (given_up.stop_requested()) return does_not_answer();
-    TRY(store.mark_threat_restored(id, place.known.native()));
+    TRY(store.mark_threat_restored(id));
     return or_tell(kWriting, files::rename_new(beside, place.folder.at(place.name)));
   };
   const Result<> done = put();
@@ -170,7 +170,7 @@ Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, 
   if (!name) return false;
   const Place place = place_in(std::move(folder).value(), file, *name);
   TRY(trust(place.known, *file.sha256, store));
-  TRY(store.mark_threat_restored(id, place.known.native()));
+  TRY(store.mark_threat_restored(id));
   files::remove(place.folder.at(unfinished_name(id))).ignore();
   files::flush_folder(place.folder.itself()).ignore();
   vault.finish_restore(id, place.real);

@@ -55,8 +55,8 @@ TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
   insert("2", "/a", 20s, "reported");
   insert("3", "/a", 30s, "quarantined");
   insert("4", "/b", 40s, "reported");
-  store_->mark_threat_restored("1", "/a").value();
-  store_->mark_threat_restored("3", "/a").value();
+  store_->mark_threat_restored("1").value();
+  store_->mark_threat_restored("3").value();
   store_->mark_threat_allowed("4").value();
   file().run("UPDATE threat_log SET action_taken = NULL WHERE id = '2'").value();
   EXPECT_EQ(store_->close_findings({"/a", "/b"}, "cleared").value(), 2u);

@@ -98,7 +98,10 @@ function tellReleased({ kind, path, sha256 }: Exclusion, list: Exclusion[], file
   if (kind === "folder")
     return `${released} What arrived there meanwhile is checked by the next scan that looks there.`;
   const file = files.find((each) => each.path === path);
-  return file ? `${released} ${showFate(file) ?? "Waits for a decision"}.` : released;
+  // One that came back from quarantine under another name isn't among them.
+  return file
+    ? `${released} ${showFate(file) ?? "Waits for a decision"}.`
+    : `${released} It is checked by the next scan that looks there.`;
 }
 
 interface ExcludedProps {
