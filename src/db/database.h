@@ -164,7 +164,7 @@ class Database : public std::enable_shared_from_this<Database> {
   Result<> renew_report(std::string_view id, const types::Detection& found);
   /// Closes every open report of these paths as "cleared" or "allowed", and returns how many there were.
   Result<uint64_t> close_findings(const std::vector<std::string>& paths, std::string_view action);
-  /// Reports again what this exclusion covered and the person had allowed or restored.
+  /// Reports again what the person had allowed or restored, and only this exclusion covered.
   Result<> reopen_findings(const Exclusion& removed);
   Result<> mark_threat_restored(std::string_view id);
   /// For one that may not be in quarantine after all.

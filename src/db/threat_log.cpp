@@ -171,13 +171,32 @@ Result<uint64_t> Database::close_findings(const std::vector<std::string>& paths,
 }
 
 Result<> Database::reopen_findings(const Exclusion& removed) {
-  TRY(TRY(threat_log())
-          ->change(fmt::format("UPDATE threat_log SET action_taken = 'reported' {} "
-                               "AND action_taken IN ('allowed', 'restored') "
-                               "AND (path = ?1 OR sha256 = ?2 OR instr(path, ?1 || '/') = 1)",
-                               condition(ThreatFilter::Findings)),
-                   removed.path, removed.sha256));
-  return {};
+  const ExclusionSet before({removed});
+  const auto was_covered_alone = [&](const Row& row) -> std::optional<std::string> {
+    const types::Detection found{.sha256 = row.text(2).value_or(""), .file = row.text(1).value_or("")};
+    const bool was_covered = before.covers(found.file.native()) || before.trusts(found.sha256);
+    return was_covered && !allows(found) ? row.text(0) : std::nullopt;
+  };
+  const auto writer = TRY(threat_log());
+  return writer->in_transaction([&]() -> Result<> {
+    // Of what came back from quarantine, only its exclusion tells the digest. Without one, it came back under
+    // another name.
+    TRY(
+        writer->change("UPDATE threat_log SET sha256 = ?2 WHERE path = ?1 AND sha256 IS NULL "
+                       "AND action_taken IN ('allowed', 'restored')",
+                       removed.path, removed.sha256));
+    const std::vector<std::string> ids =
+        TRY(writer->list(fmt::format("SELECT id, path, COALESCE(sha256, (SELECT sha256 FROM exclusions WHERE "
+                                     "path = threat_log.path ORDER BY rowid DESC LIMIT 1)) AS digest "
+                                     "FROM threat_log {} AND (action_taken = 'allowed' OR "
+                                     "(action_taken = 'restored' AND digest IS NOT NULL))",
+                                     condition(ThreatFilter::Findings)),
+                         was_covered_alone));
+    auto reopen =
+        TRY(writer->prepare_change("UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1"));
+    for (const std::string& id : ids) TRY(reopen.run(id));
+    return {};
+  });
 }
 
 Result<> Database::mark_threat_restored(std::string_view id) {

@@ -73,10 +73,7 @@ Result<> remove_exclusion(db::Database& store, ServiceLink& link, const std::str
   const std::vector<Exclusion> all = TRY(store.list_exclusions());
   const auto removed = std::ranges::find(all, id, &Exclusion::id);
   TRY(store.remove_exclusion(id));
-  if (removed == all.end()) return {};
-  const bool is_covered =
-      store.is_excluded_path(removed->path + "/") || store.is_trusted(removed->sha256.value_or(""));
-  return is_covered ? Result<>() : store.reopen_findings(*removed);
+  return removed == all.end() ? Result<>() : store.reopen_findings(*removed);
 }
 
 /// The application's own exclusions, which are not in force any more once the protection service has taken

@@ -1,5 +1,7 @@
 #include "fleet/joining.h"
 
+#include "api/address.h"
+#include "api/plain.h"
 #include "api/this_computer.h"
 #include "base/logging.h"
 #include "base/text.h"
@@ -58,6 +60,8 @@ Result<> enroll(db::Database& store, const api::ApiClient& client, std::string_v
   const std::string_view key = text::trim(typed);
   if (key.empty() || key.size() > kLongest)
     return error::config("Paste the enrollment key from your organisation's fleet console.");
+  // Asked before the keychain: setting that up would not help.
+  if (api::http::is_made_up(client.request("/").url)) return api::plain::no_service();
   TRY(can_keep_token());
   const Membership before = TRY(find_membership(store));
   const Answered<Enrollment> answered = send_enrollment(client, TRY(request_with(store, key)));

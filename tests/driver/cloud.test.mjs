@@ -109,6 +109,7 @@ test("a build without a service says so, and blames no connection", async (t) =>
   assert.equal((await driver.call("update_check")).ok.error, noService);
   assert.equal((await driver.call("sign_in")).error, noService);
   assert.equal((await driver.call("open_account_page")).error, noService);
+  assert.equal((await driver.call("fleet_enroll", { enrollmentKey: "marlow" })).error, noService);
 });
 
 test("pages can ask what the service offers, and a silent service delays no end", async (t) => {

@@ -93,6 +93,47 @@ test("what a scan finds goes into quarantine and comes back whole, or stays wher
   assert.deepEqual(await states(), ["eicar.com quarantined", ...waiting]);
 });
 
+test("what is no longer excluded waits for a decision, unless another exclusion covers it", async (t) => {
+  const person = new Person(t);
+  const virus = person.file("x/eicar.com", eicar);
+  person.file("y/same.com", eicar);
+  for (const name of ["x/a.bat", "x/in/b.bat"]) person.file(name, suspicious(name));
+  for (const name of ["x/copied.bat", "y/copy.bat"]) person.file(name, suspicious("copied"));
+  await person.open();
+  const scan = async () => {
+    await person.startCustomScan(person.home);
+    return person.until((progress) => progress.status === "completed");
+  };
+  const exclude = (folder) => {
+    person.driver.send({ answer: join(person.home, folder) });
+    return person.call("add_excluded_folder");
+  };
+  const remove = ({ id }) => person.call("remove_exclusion", { id });
+  const waiting = async () => {
+    const found = await person.call("get_findings");
+    return found.filter(({ state }) => state === "needs_action").map(({ path }) => basename(path)).sort();
+  };
+
+  const { threats } = await scan();
+  writeFileSync(virus, "another file");
+  for (const { id } of await person.call("get_quarantine_items")) await person.call("restore_quarantine_item", { itemId: id });
+  const [restored, same] = await person.call("list_exclusions");
+  const copied = await person.call("trust_reported_threat", { threatId: threats.find(({ path }) => path.endsWith("copied.bat")).id });
+  const [inner, outer] = [await exclude("x/in"), await exclude("x")];
+  await scan();
+  assert.deepEqual(await waiting(), []);
+
+  await remove(copied);
+  assert.deepEqual(await waiting(), ["copy.bat"]);
+  await remove(outer);
+  assert.deepEqual(await waiting(), ["a.bat", "copied.bat", "copy.bat"]);
+  await remove(inner);
+  await remove(restored);
+  assert.deepEqual(await waiting(), ["a.bat", "b.bat", "copied.bat", "copy.bat"]);
+  await remove(same);
+  assert.deepEqual(await waiting(), ["a.bat", "b.bat", "copied.bat", "copy.bat", "same.com"]);
+});
+
 test("a file that is clean by now waits on only for a threat database that there is", async (t) => {
   for (const [cloud, state, unchecked] of [[{}, "cleared", 0], [noCloud, "needs_action", 1]]) {
     const person = new Person(t);

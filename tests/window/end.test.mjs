@@ -1,13 +1,13 @@
 // The system keeps a process whose thread hangs for ever in a folder that answers no more. A person must not notice.
 import assert from "node:assert/strict";
-import { execFileSync, spawn } from "node:child_process";
+import { execFileSync, spawn, spawnSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { noCloud } from "../cloud/service.mjs";
-import { programs } from "../driver/driver.mjs";
+import { privateHome, programs } from "../driver/driver.mjs";
 import { homeWithHangingFolder } from "../driver/hanging_folder.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { environmentOf, program, until } from "./window.mjs";
@@ -58,4 +58,11 @@ test("a program that hangs leaves no window behind, and the next one protects", 
   start(home);
   const file = putFile(home, "Desktop/test.com", eicar);
   await until("the next one protects", () => !existsSync(file), 15);
+});
+
+test("without a screen the program says so in one sentence", (t) => {
+  const env = { ...environmentOf(privateHome(t)), DISPLAY: ":4711", WAYLAND_DISPLAY: "" };
+  const { status, stderr } = spawnSync(program, { env, encoding: "utf8", timeout: 60_000 });
+  const told = "An error occurred while running the application: there is no screen for its window.\n";
+  assert.deepEqual([status, stderr], [1, told]);
 });

@@ -75,14 +75,37 @@ test("what is excluded can be told apart, and a folder that no longer is says wh
   expect(screen.getByText("File marked safe as it was on 07-Mar-2025, 2:29 pm")).toBeTruthy();
 });
 
-test.each(["/home/rosa/Tools", "/home/rosa"])("a folder that %s still excludes is not said to be free", async (other) => {
-  const folder = (id: string, path: string) => ({ id, kind: "folder", path, sha256: null, added_at: "" });
-  const { answers } = fakeCore({ list_exclusions: [folder("a", "/home/rosa/Tools"), folder("b", other)] });
+test.each([
+  [null, "/home/rosa/Tools", null],
+  [null, "/home/rosa", null],
+  ["same", "/home/rosa", null],
+  ["same", "/home/rosa/copy", "same"],
+])("what another exclusion covers is not said to be free: %s, %s", async (sha256, other, sameAs) => {
+  const exclusion = (id: string, path: string, sha256: string | null) =>
+    ({ id, kind: sha256 === null ? "folder" : "file", path, sha256, added_at: "" });
+  const left = exclusion("b", other, sameAs);
+  const { answers } = fakeCore({ list_exclusions: [exclusion("a", "/home/rosa/Tools", sha256), left] });
   await act(async () => void render(<Exclusions />));
   answers.remove_exclusion = null;
-  answers.list_exclusions = [folder("b", other)];
+  answers.list_exclusions = [left];
   await userEvent.click(screen.getAllByLabelText("Remove /home/rosa/Tools")[0]!);
   expect(screen.getByRole("status").textContent).toBe(`Tools is still excluded, as ${other} is in this list.`);
+});
+
+test("a file that is released while others are checked is checked after them", async () => {
+  const file = (id: string) => ({ id, kind: "file", path: `/home/rosa/${id}`, sha256: id, added_at: "" });
+  const { answers, callsOf } = fakeCore({
+    list_exclusions: [file("a"), file("b")],
+    remove_exclusion: null,
+    recheck_findings: 1,
+    get_scan_progress: progress({ status: "scanning", scan_type: "recheck" }),
+  });
+  await act(async () => void render(<Exclusions />));
+  await userEvent.click(screen.getByLabelText("Remove /home/rosa/a"));
+  await userEvent.click(screen.getByLabelText("Remove /home/rosa/b"));
+  expect(callsOf("recheck_findings")).toHaveLength(1);
+  answers.get_scan_progress = progress({ status: "completed", scan_type: "recheck" });
+  await waitFor(() => expect(callsOf("recheck_findings")).toHaveLength(2), { timeout: 3000 });
 });
 
 test.each([

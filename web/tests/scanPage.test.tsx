@@ -146,7 +146,7 @@ test("the page tells the last scan of each kind, and when a full scan is due", a
   expect(screen.getByText("The last scan, 2 days ago, found no threats. A Full Scan is due.")).toBeTruthy();
   expect(screen.getByText("2 days ago, 5 files in 9s")).toBeTruthy();
   expect(screen.getByText("31 days ago, 5 files in 9s")).toBeTruthy();
-  expect(screen.getByText("Never run")).toBeTruthy();
+  expect(screen.getByText("Never completed")).toBeTruthy();
 });
 
 test("a scan that checked nothing finds nothing out, also when it is an old one", async () => {

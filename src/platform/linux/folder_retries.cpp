@@ -21,6 +21,8 @@ void FolderTrees::retry() {
       ++next;
       continue;
     }
+    // The look at everything there watches it again, unless other folders take its room before.
+    if (entered.ok() && !folders_.folder_of(entered->watch)) forget_watch(entered->watch);
     look_at(top, failure.since);
     next = failures_.erase(next);
   }

@@ -33,7 +33,7 @@ FindingOutcome settle_finding(types::Detection found, types::Verdict verdict, co
   if (outcome.is_quarantined) return outcome;
   if (store.allows(found)) return {};
   Result<> told;
-  if (!report) told = store.insert_threat(found.threat, source, db::actions::kReported);
+  if (!report) told = store.insert_threat(found.threat, source, db::actions::kReported, found.sha256);
   else if (is_outdated) told = store.renew_report(report->id, found);
   if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",

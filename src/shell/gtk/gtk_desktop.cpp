@@ -6,6 +6,7 @@
 #include <glib-unix.h>
 
 #include "base/panic.h"
+#include "base/tell_terminal.h"
 #include "shell/app.h"
 #include "shell/gtk/bridge.h"
 #include "shell/gtk/bring_to_front.h"
@@ -107,8 +108,10 @@ int GtkDesktop::run(App& app) {
   app_ = &app;
   session_bus::settle();
   choose_window_system();
-  if (!gtk_init_check(nullptr, nullptr))
-    panic("an error occurred while running the application: there is no screen for its window");
+  if (!gtk_init_check(nullptr, nullptr)) {
+    tell_terminal("An error occurred while running the application: there is no screen for its window.");
+    return 1;
+  }
   open_screen();
   main_thread_.post([this] { start_program(); });
   loop_ = g_main_loop_new(nullptr, FALSE);

@@ -114,6 +114,40 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(FolderTreesTest, OthersWhoMakeAndDeleteFoldersUseUpNoMoreWatches) {
+  if (!make_others(top_, 40) || !make_others(elsewhere_, 30))
+    GTEST_SKIP() << "only root can make another account's folder";
+  const int failed = apart([&] {
+    if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
+    FolderTrees trees = FolderTrees::open({}).value();
+    const auto look = [&] {
+      do {
+        trees.read_queue();
+        trees.look_on(1s);
+      } while (trees.is_looking());
+    };
+    trees.set_tops({{top_, {}}});
+    look();
+    for (int i = 0; i < 30; ++i) {
+      std::filesystem::rename(elsewhere_ / std::to_string(i), top_ / ("new" + std::to_string(i)));
+      look();
+      std::filesystem::remove(top_ / std::to_string(39 - i));
+      look();
+      trees.retry();
+      look();
+    }
+    // The top, the old folder in it and six of the others' are watched.
+    const int another_programs = ::inotify_init1(0);
+    for (int i = 0; i < 16 - 8; ++i) {
+      const auto folder = top_ / ("new" + std::to_string(i));
+      if (::inotify_add_watch(another_programs, folder.c_str(), IN_CREATE) < 0) return 3;
+    }
+    return 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST_F(FolderTreesTest, ThePersonsFoldersAreLookedThroughBeforeOthers) {
   if (!make_others(top_, 10)) GTEST_SKIP() << "only root can make another account's folder";
   std::filesystem::create_directory(top_ / "mine");

@@ -97,6 +97,12 @@ export function checkAgain(): Promise<ScanProgress | null> {
   return checking;
 }
 
+/** The same for a file that waits only now: a check that is under way doesn't know of it. */
+export async function checkAnew(): Promise<ScanProgress | null> {
+  await checking?.catch(() => {});
+  return checkAgain();
+}
+
 async function check(): Promise<ScanProgress | null> {
   if (scan.get().starting || isBusy(scan.get()))
     throw new Error("A scan is running. Try again when it has finished.");

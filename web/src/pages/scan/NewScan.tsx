@@ -95,7 +95,7 @@ function Choice({ type, what, children }: { type: StartedHere; what: string; chi
           <ErrorText>{error}</ErrorText>
         ) : (
           <small className="quiet">
-            {last ? `${showAge(last.started_at)}, ${showExtent(last)}` : scans ? "Never run" : "\u00A0"}
+            {last ? `${showAge(last.started_at)}, ${showExtent(last)}` : scans ? "Never completed" : "\u00A0"}
           </small>
         )}
       </div>

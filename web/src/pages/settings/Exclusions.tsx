@@ -14,7 +14,7 @@ import { LongList } from "../../parts/LongList";
 import { Menu } from "../../parts/Menu";
 import { Notice } from "../../parts/Notice";
 import { useFolder } from "../../parts/useOpening";
-import { checkAgain } from "../../stores/decideAgain";
+import { checkAnew } from "../../stores/decideAgain";
 import { carriedOver, exclusions, mayExclude } from "../../stores/exclusions";
 import { foundFiles } from "../../stores/foundFiles";
 
@@ -49,7 +49,7 @@ export function Exclusions() {
     await foundFiles.fetch();
     setReleased(exclusion);
     // While another scan runs, what was found there waits for a decision.
-    await checkAgain().catch(() => {});
+    await checkAnew().catch(() => {});
   }
 
   return (
@@ -99,18 +99,19 @@ export function Exclusions() {
   );
 }
 
-function tellReleased({ kind, path }: Exclusion, list: Exclusion[], files: FoundFile[]): string {
+function tellReleased({ kind, path, sha256 }: Exclusion, list: Exclusion[], files: FoundFile[]): string {
   const name = showName(nameOf(path));
+  // It may be listed twice, lie in another excluded folder, or hold the same as another file.
+  const other = list.find((each) => (each.kind === "folder" ? liesIn(path, each.path) : each.sha256 === sha256));
+  if (other) return `${name} is still excluded, as ${showName(other.path)} is in this list.`;
   const released = `${name} is no longer excluded.`;
-  if (kind === "file") {
-    const file = files.find((each) => each.path === path);
-    return file ? `${released} ${showFate(file) ?? "Waits for a decision"}.` : released;
-  }
-  // It may be listed twice, or lie in another excluded folder.
-  const other = list.find((each) => each.kind === "folder" && liesIn(path, each.path));
-  return other
-    ? `${name} is still excluded, as ${showName(other.path)} is in this list.`
-    : `${released} What arrived there meanwhile is checked by the next scan that looks there.`;
+  if (kind === "folder")
+    return `${released} What arrived there meanwhile is checked by the next scan that looks there.`;
+  const file = files.find((each) => each.path === path);
+  // One that came back from quarantine under another name isn't among them.
+  return file
+    ? `${released} ${showFate(file) ?? "Waits for a decision"}.`
+    : `${released} It is checked by the next scan that looks there.`;
 }
 
 interface ExcludedProps {
