@@ -40,7 +40,7 @@ export function Exclusions() {
       excluded = true;
     });
     // A check settles what was found there and still waits.
-    if (excluded) await checkAgain().catch(() => {});
+    if (excluded) await checkAnew().catch(() => {});
   }
 
   async function remove(exclusion: Exclusion) {
@@ -61,7 +61,7 @@ export function Exclusions() {
             Files you marked safe, and folders that are never scanned
             {answer.value?.some(({ kind }) => kind === "file") && (
               <small>
-                A file taken off this list is checked again at once, and quarantined if it is a known threat.
+                A file taken off this list is checked again, and quarantined if it is a known threat.
               </small>
             )}
             <small role="status">{released && tellReleased(released, answer.value ?? [], files ?? [])}</small>
