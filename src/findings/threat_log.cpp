@@ -22,22 +22,25 @@ struct History {
   std::optional<times::Time> last_full_scan;
 };
 
-/// One that nobody has looked at must not go because much was found since.
-Result<> add_older_alerts(std::vector<db::ThreatLogEntry>& entries, db::Database& store) {
+/// An alert that nobody has looked at must not go because much was found since, nor what people look at now.
+Result<> add_older(std::vector<db::ThreatLogEntry>& entries, db::Database& store,
+                   const std::optional<std::string>& opened) {
   std::unordered_set<std::string> listed;
   for (const db::ThreatLogEntry& entry : entries) listed.insert(entry.id);
   for (db::ThreatLogEntry& alert : TRY(store.threat_log_rows(db::ThreatFilter::Alerts, db::kMostAlerts))) {
-    if (!listed.contains(alert.id)) entries.push_back(std::move(alert));
+    if (listed.insert(alert.id).second) entries.push_back(std::move(alert));
   }
+  if (!opened || listed.contains(*opened)) return {};
+  if (auto found = TRY(store.find_detection(*opened))) entries.push_back(*std::move(found));
   return {};
 }
 
-Result<History> own_history(db::Database& store) {
+Result<History> own_history(db::Database& store, const std::optional<std::string>& opened) {
   History history;
   history.reviews.reviewed = TRY(store.reviewed_ids());
   history.reviews.waiting = TRY(store.console_waiting());
   history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, kMost));
-  TRY(add_older_alerts(history.entries, store));
+  TRY(add_older(history.entries, store, opened));
   history.last_full_scan = store.last_full_scan();
   return history;
 }
@@ -53,12 +56,13 @@ void hand_over_reviews(ServiceLink& link, const std::vector<std::string>& ids) {
   }
 }
 
-Result<History> joined_history(db::Database& store, ServiceLink& link) {
+Result<History> joined_history(db::Database& store, ServiceLink& link,
+                               const std::optional<std::string>& opened) {
   const auto scans =
       link.call<std::vector<types::ScanHistoryEntry>>({"scan_history", {{"limit", 200}}}).value_or({});
   const auto seen = link.call<ReviewsSeen>({"reviews"});
   JoinedDetections detections = TRY(detections_with_service_ids(store, link, kMost));
-  TRY(add_older_alerts(detections.entries, store));
+  TRY(add_older(detections.entries, store, opened));
 
   db::Reviews reviews;
   reviews.reviewed = TRY(store.reviewed_ids());
@@ -101,14 +105,18 @@ Result<std::vector<db::Finding>> get_findings(db::Database& store, ServiceLink& 
 }
 
 Result<std::vector<DetectionRow>> get_detection_history(db::Database& store, ServiceLink& link,
-                                                        std::optional<uint32_t> limit) {
-  History history = link.delegated() ? TRY(joined_history(store, link)) : TRY(own_history(store));
+                                                        std::optional<uint32_t> limit,
+                                                        const std::optional<std::string>& opened) {
+  History history =
+      link.delegated() ? TRY(joined_history(store, link, opened)) : TRY(own_history(store, opened));
   std::vector<DetectionRow> rows =
       with_presence(std::move(history.entries), history.reviews, history.last_full_scan, times::now());
   const std::size_t wanted = std::min<std::size_t>({limit.value_or(100), kMost, rows.size()});
   const auto further = rows.begin() + static_cast<std::ptrdiff_t>(wanted);
-  const auto waits = [](const DetectionRow& row) { return row.review || row.in_console; };
-  rows.erase(std::stable_partition(further, rows.end(), waits), rows.end());
+  const auto stays = [&](const DetectionRow& row) {
+    return row.review || row.in_console || row.entry.id == opened;
+  };
+  rows.erase(std::stable_partition(further, rows.end(), stays), rows.end());
   return rows;
 }
 
@@ -120,10 +128,10 @@ void add_threat_log_commands(shell::Commands& commands) {
   commands.add("get_findings", [](Shared<db::Database> store, Shared<ServiceLink> link, Limit limit) {
     return get_findings(*store, *link, limit);
   });
-  commands.add("get_detection_history",
-               [](Shared<db::Database> store, Shared<ServiceLink> link, Limit limit) {
-                 return get_detection_history(*store, *link, limit);
-               });
+  commands.add("get_detection_history", [](Shared<db::Database> store, Shared<ServiceLink> link, Limit limit,
+                                           Arg<"opened", std::optional<std::string>> opened) {
+    return get_detection_history(*store, *link, limit, opened);
+  });
 }
 
 }  // namespace findings

@@ -16,10 +16,11 @@ Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store,
 Result<std::vector<db::Finding>> get_findings(db::Database& store, protection_service::ServiceLink& link,
                                               std::optional<uint32_t> limit);
 /// May hold more than `limit` rows: what asks for a review or waits in the company's console is always there,
-/// since the protection status sends people here for it.
+/// since the protection status sends people here for it, and so is the detection with the id `opened`.
 Result<std::vector<DetectionRow>> get_detection_history(db::Database& store,
                                                         protection_service::ServiceLink& link,
-                                                        std::optional<uint32_t> limit);
+                                                        std::optional<uint32_t> limit,
+                                                        const std::optional<std::string>& opened = {});
 
 void add_threat_log_commands(shell::Commands& commands);
 

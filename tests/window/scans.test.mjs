@@ -59,6 +59,7 @@ test("people scan, decide and get a file back whole, and the next scan leaves al
   await window.click(button("Restore"));
   await window.click(answer("Restore"));
   await window.shows("Nothing is in quarantine");
+  await window.shows(`eicar.com is back in ${home}/Downloads/new/things.`);
   await until("the file is back", () => existsSync(virus)); // the list tells it ahead
   assert.equal(readFileSync(virus, "utf8"), eicar);
   assert.deepEqual([statSync(virus).mode & 0o777, statSync(virus).mtimeMs], [0o640, 1_600_000_000_250]);

@@ -153,6 +153,8 @@ test("a folder that was chosen in Settings is excluded only after a yes", async 
   await choose();
   await userEvent.click(await screen.findByText("Exclude"));
   expect(core.callsOf("add_excluded_folder").map(({ args }) => args)).toEqual([{ folder: "/data/arrived" }]);
+  // What was found there must not wait any more.
+  expect(core.callsOf("recheck_findings")).toHaveLength(1);
 
   core.answers.choose_folder_to_exclude = () => Promise.reject("The system's folders cannot be excluded.");
   await choose();

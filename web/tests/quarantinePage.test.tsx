@@ -68,6 +68,21 @@ test.each([
   expect(callsOf("get_detection_history").length).toBeGreaterThan(asked);
 });
 
+test.each([
+  ["a.sh", "a.sh is back in /Users/rosa."],
+  ["a (restored 2).sh", "a.sh is back in /Users/rosa, as a (restored 2).sh."],
+])("a restored file that is now %s is said to be there", async (name, told) => {
+  const place = (path: string) => ({ id: path, kind: "file", path, sha256: "", added_at: "" });
+  const { answers } = await open(QuarantinePage, {
+    get_quarantine_items: [item("a")],
+    restore_quarantine_item: () => void (answers.get_quarantine_items = []),
+    list_exclusions: ["b (restored).sh", name, "a (restored).sh"].map((each) => place(`/Users/rosa/${each}`)),
+  });
+  await userEvent.click(screen.getByText("Restore"));
+  await answer("Restore");
+  expect(screen.getByRole("status").textContent).toBe(told);
+});
+
 test("a file that goes to quarantine while the page is open is listed", async () => {
   const { answers } = await open(QuarantinePage, { get_quarantine_items: [] });
   await act(() => protection.fetch());
@@ -187,6 +202,16 @@ test.each([
   await open(ThreatPage, { get_quarantine_items: [item("held")], get_detection_history });
   const buttons = screen.queryAllByRole("button", { name: /^(?!Copy the location)/ });
   expect(buttons.map((button) => button.ariaLabel)).toEqual(labels);
+});
+
+test("a detection opens however much was found since", async () => {
+  goTo("/threat/old");
+  const old = { ...reported, id: "old", path: "/tmp/old.sh" };
+  await open(ThreatPage, {
+    get_quarantine_items: [],
+    get_detection_history: ({ opened }: { opened?: string }) => (opened === "old" ? [reported, old] : [reported]),
+  });
+  expect(screen.getByLabelText("Quarantine old.sh")).toBeTruthy();
 });
 
 test("the page of a file that waits says when somebody deletes it", async () => {

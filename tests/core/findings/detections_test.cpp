@@ -107,6 +107,8 @@ TEST_F(Detections, WhatAsksForAReviewIsCountedAndListedHoweverMuchWasFoundSince)
   store_->add_reviewed("alert").value();
   EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
   EXPECT_EQ(listed(2), "3 in the console");
+  insert("looked at", ago(std::chrono::days(10)), "allowed");
+  EXPECT_EQ(findings::get_detection_history(*store_, link, 1000, "looked at")->back().entry.id, "looked at");
 
   insert("with a service", ago(std::chrono::hours(2)), "alerted");
   ServiceLink& service =

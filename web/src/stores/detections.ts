@@ -4,8 +4,16 @@ import { withFates } from "./fates";
 import { protection } from "./protection";
 
 function history(limit: number) {
-  const answer = createAnswer(async () => withFates(await invoke("get_detection_history", { limit })));
+  let opened: { opened?: string } = {};
+  const answer = createAnswer(async () =>
+    withFates(await invoke("get_detection_history", { limit, ...opened })),
+  );
   return Object.assign(answer, {
+    /** Has the history tell of this detection, too, however old it is. */
+    open(id?: string) {
+      opened = id ? { opened: id } : {};
+      return answer.fetch();
+    },
     /** Marks detections as looked at, one after the other. */
     async markReviewed(ids: string[]) {
       await answer.change(async () => {

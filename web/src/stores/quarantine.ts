@@ -15,6 +15,8 @@ export interface QuarantineState {
   errorId: string | null;
   /** Goes up with every file that left the quarantine, for what depends on it. */
   changes: number;
+  /** The paths of the file that people had restored last: from where it was taken, and where it is. */
+  restored: { from: string; to: string } | null;
 }
 
 const initial: QuarantineState = {
@@ -24,6 +26,7 @@ const initial: QuarantineState = {
   error: null,
   errorId: null,
   changes: 0,
+  restored: null,
 };
 
 /** The files that are held in quarantine. */
@@ -45,7 +48,8 @@ export const quarantine = createStore(initial, ({ get, set }) => {
 
   /** Takes a file off the list at once, then has it leave. When that fails, it is back and says why. */
   async function letGo(id: string, make: () => Promise<void>) {
-    set({ items: get().items.filter((item) => item.id !== id), error: null, errorId: null });
+    const items = get().items.filter((item) => item.id !== id);
+    set({ items, error: null, errorId: null, restored: null });
     try {
       await changes.make(make);
     } catch (error) {
@@ -67,8 +71,20 @@ export const quarantine = createStore(initial, ({ get, set }) => {
     },
     async restore(itemId: string) {
       toRestore.add(itemId);
-      await letGo(itemId, () => invoke("restore_quarantine_item", { itemId }));
+      const from = get().items.find(({ id }) => id === itemId)?.original_path;
+      await letGo(itemId, async () => {
+        await invoke("restore_quarantine_item", { itemId });
+        const to = from && (await placeOfRestored(from));
+        if (to) set({ restored: { from, to } });
+      });
       await protection.fetch();
     },
   };
 });
+
+/** Where the file is that has just come back: the newest exclusion for one of its names is its own. */
+async function placeOfRestored(from: string): Promise<string | undefined> {
+  const exclusions = await invoke("list_exclusions").catch(() => []);
+  const names = (path: string) => [path, path.replace(/ \(restored( \d+)?\)(?=[^/]*$)/, "")];
+  return exclusions.find(({ kind, path }) => kind === "file" && names(path).includes(from))?.path;
+}

@@ -247,6 +247,7 @@ export const PICTURES = [
   ["quarantine-long", "/quarantine?list=long", "document.querySelector('.main').scrollTop = 200000"],
   ["quarantine-unread", "/quarantine?fail=get_quarantine_items,get_detection_history"],
   ["quarantine-delete", "/quarantine", press("Delete")],
+  ["quarantine-restored", "/quarantine", `${press("Restore")}; setTimeout(() => ${agree}, 300)`],
   ["threat-waiting", "/threat/threat-0?status=threats"],
   ["threat-alert", "/threat/alert-0?status=alerts"],
   ["threat-quarantined", "/threat/threat-4"],
@@ -326,7 +327,7 @@ export const PICTURES = [
   ["privacy-failed", "/privacy?user&fail=breach_watch_status"],
   [
     "privacy-refused",
-    "/privacy?user&fail=breach_watch_check_now,set_setting,check_password_breach",
+    "/privacy?user&two-factor&fail=breach_watch_check_now,set_setting,check_password_breach",
     `${press("Check now")}; document.querySelector(".tick").click(); ${checkPassword("a")}`,
   ],
   ["privacy-newer", "/privacy?user&breaches=newer"],

@@ -48,7 +48,8 @@ export interface Exclusion {
 
 export interface FindingsCommands {
   get_findings(args: { limit: number }): FoundFile[];
-  get_detection_history(args: { limit: number }): Detection[];
+  /** The one with the id `opened` is there however old it is. */
+  get_detection_history(args: { limit: number; opened?: string }): Detection[];
   mark_detection_reviewed(args: { id: string }): void;
   trust_reported_threat(args: { threatId: string }): Exclusion;
   /** Gives with the exclusion the ids of all findings that it settled. */

@@ -65,7 +65,9 @@ export function Steps({ watch, userId, breaches }: Props) {
         {step(
           "two-factor",
           "Two-factor authentication",
-          twoFactor === false && <small>Not yet on for your Quelvane account</small>,
+          typeof twoFactor === "boolean" && (
+            <small>{twoFactor ? "On" : "Not yet on"} for your Quelvane account</small>
+          ),
         )}
         <ErrorText>{error}</ErrorText>
       </div>

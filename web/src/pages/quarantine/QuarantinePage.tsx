@@ -9,6 +9,7 @@ import { DetectionList } from "../../parts/DetectionList";
 import { ErrorText } from "../../parts/ErrorText";
 import { LongList } from "../../parts/LongList";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
+import { RestoredFile } from "../../parts/RestoredFile";
 import { ToReview } from "../../parts/ToReview";
 import { recentDetections } from "../../stores/detections";
 import { protection } from "../../stores/protection";
@@ -43,6 +44,7 @@ export default function QuarantinePage() {
           <span>{tellHeld(items.length)}</span>
         </header>
       )}
+      <RestoredFile />
       <ErrorText>{otherError}</ErrorText>
       {items.length > 0 ? (
         <LongList items={items} rowHeight={95} row={(item) => <QuarantinedFile item={item} />} />

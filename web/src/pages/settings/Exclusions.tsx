@@ -30,12 +30,17 @@ export function Exclusions() {
   useEffect(() => exclusions.set({ refused: null }), []);
   useEffect(() => void fetchBoth(), []);
 
-  function exclude() {
+  async function exclude() {
     setReleased(null);
-    return exclusions.change(async () => {
+    let excluded = false;
+    await exclusions.change(async () => {
       const folder = await invoke("choose_folder_to_exclude");
-      if (folder !== null && (await mayExclude(folder))) await invoke("add_excluded_folder", { folder });
+      if (folder === null || !(await mayExclude(folder))) return;
+      await invoke("add_excluded_folder", { folder });
+      excluded = true;
     });
+    // A check settles what was found there and still waits.
+    if (excluded) await checkAnew().catch(() => {});
   }
 
   async function remove(exclusion: Exclusion) {
@@ -54,6 +59,11 @@ export function Exclusions() {
         <div className="setting">
           <span>
             Files you marked safe, and folders that are never scanned
+            {answer.value?.some(({ kind }) => kind === "file") && (
+              <small>
+                A file taken off this list is checked again, and quarantined if it is a known threat.
+              </small>
+            )}
             <small role="status">{released && tellReleased(released, answer.value ?? [], files ?? [])}</small>
             <ErrorText>{answer.refused}</ErrorText>
           </span>

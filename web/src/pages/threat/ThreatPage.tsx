@@ -10,6 +10,7 @@ import { CopyPath } from "../../parts/CopyButton";
 import { DetectionList } from "../../parts/DetectionList";
 import { FilePath } from "../../parts/FilePath";
 import { QuarantinedFile } from "../../parts/QuarantinedFile";
+import { RestoredFile } from "../../parts/RestoredFile";
 import { ToReview } from "../../parts/ToReview";
 import { WaitingFile } from "../../parts/WaitingFile";
 import { allDetections } from "../../stores/detections";
@@ -24,8 +25,13 @@ export default function ThreatPage() {
   const value = useStore(allDetections, (state) => state.value);
   const changes = useStore(quarantine, (state) => state.changes);
   const findings = useStore(protection, (state) => state.findings);
+  /** The detection that the history was asked for. */
+  const [sought, setSought] = useState<string>();
   // At once when something was found or decided.
-  useEffect(() => whileVisible(look, LOOK_EVERY_MS), [findings, changes]);
+  useEffect(() => {
+    const look = () => Promise.all([quarantine.fetch(), allDetections.open(id).then(() => setSought(id))]);
+    return whileVisible(look, LOOK_EVERY_MS);
+  }, [id, findings, changes]);
 
   const history = tellDetections(value ?? []);
   const opened = history.find((each) => each.id === id);
@@ -38,18 +44,15 @@ export default function ThreatPage() {
       ) : (
         <header className="title">
           <h1>{detection ? showName(nameOf(detection.path)) : "Detections"}</h1>
-          {id && value && !detection && <p>That detection is not in the history.</p>}
+          {id && id === sought && value && !detection && <p>That detection is not in the history.</p>}
           {detection && <p>{detection.outcome}</p>}
         </header>
       )}
+      <RestoredFile />
       {detection && <Decision of={detection} />}
       <DetectionList history={allDetections} />
     </div>
   );
-}
-
-function look() {
-  return Promise.all([quarantine.fetch(), allDetections.fetch()]);
 }
 
 function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {

@@ -16,7 +16,7 @@ const file: Exclusion = {
   sha256: "00",
   added_at: hoursAgo(200),
 };
-const exclusions = [folder, file];
+export const exclusions = [folder, file];
 /** With &excluded real-time protection leaves two folders out. */
 if (asked.has("excluded"))
   for (const path of ["/Users/rosa/Downloads", "/Users/rosa/Documents/Tools"])
