@@ -39,9 +39,9 @@ class Cloud : public testing::Test {
     none.is_silence = true;
     return none;
   }
-  static engine::CloudAnswer refusal() {
+  static engine::CloudAnswer refusal(std::chrono::milliseconds pause = 1ms) {
     engine::CloudAnswer refused(error::config("503"));
-    refused.pause = 1ms;
+    refused.pause = pause;
     return refused;
   }
 
@@ -178,7 +178,8 @@ TEST_F(Cloud, WhatIsRefusedIsAskedAgainUntilAllIs) {
 }
 
 TEST_F(Cloud, AServiceThatIsSoonBackMissesNothing) {
-  for (const auto& failure : {silence(), refusal()}) {
+  // The same question is refused five times at most, however slowly the next ones come.
+  for (const auto& failure : {silence(), refusal(50ms)}) {
     std::atomic<int> asked = 0;
     const auto back = std::chrono::steady_clock::now() + 200ms;
     engine::CloudQuestions questions(
