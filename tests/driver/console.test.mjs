@@ -243,7 +243,7 @@ test("a console that names an order again hears what became of it, also after le
   assert.equal(member.log().split(`console action ${id}`).length, 2, "it was carried out once");
 });
 
-test("a console that orders and names without end changes nothing for the person", async (t) => {
+test("a console that orders and names without end changes nothing for the person", notWhileChecked, async (t) => {
   const member = await Member.join(t);
   member.cloud.reported = (computer) => {
     computer.organization.name = "Marlow ".repeat(1_000_000);
