@@ -2,11 +2,10 @@
 
 #include <cerrno>
 #include <fmt/format.h>
-#include <map>
 
 #include "base/folder_entries.h"
-#include "base/locked.h"
 #include "base/logging.h"
+#include "base/named_locks.h"
 #include "base/text.h"
 #include "platform/file_rights.h"
 #include "platform/file_times.h"
@@ -55,8 +54,8 @@ Result<platform::FilePlace> find_file(const std::filesystem::path& path) {
 }
 
 std::mutex& turn_in(const platform::HeldFolder& folder) {
-  static Locked<std::map<std::string, std::mutex>> all;
-  return (*all.lock_anyway())[platform::mount_elsewhere(folder.real_path().value_or("/"))];
+  static NamedLocks turns;
+  return turns.of(platform::mount_elsewhere(folder.real_path().value_or("/")));
 }
 
 Result<files::Facts> check_file(const platform::FilePlace& file) {

@@ -44,6 +44,13 @@ std::string_view order(ThreatFilter filter) {
   return filter == ThreatFilter::Settled ? "rowid DESC" : "detected_at DESC, rowid DESC";
 }
 
+/// A row that says anything but "quarantined" stays as it is.
+Result<> note_left_quarantine(Sqlite& writer, std::string_view id, std::string_view action) {
+  TRY(writer.change("UPDATE threat_log SET action_taken = ?2 WHERE id = ?1 AND action_taken = 'quarantined'",
+                    id, action));
+  return {};
+}
+
 }  // namespace
 
 std::optional<ThreatLogEntry> read_entry(const Row& row) {
@@ -179,12 +186,12 @@ Result<> Database::reopen_findings(const Exclusion& removed) {
   };
   const auto writer = TRY(threat_log());
   return writer->in_transaction([&]() -> Result<> {
-    // Of what came back from quarantine, only its exclusion tells the digest. Without one, it came back under
-    // another name.
+    // Of what came back from quarantine, only its exclusion tells the digest.
     TRY(
         writer->change("UPDATE threat_log SET sha256 = ?2 WHERE path = ?1 AND sha256 IS NULL "
                        "AND action_taken IN ('allowed', 'restored')",
                        removed.path, removed.sha256));
+    // Where no exclusion does, the file came back under another name.
     const std::vector<std::string> ids =
         TRY(writer->list(fmt::format("SELECT id, path, COALESCE(sha256, (SELECT sha256 FROM exclusions WHERE "
                                      "path = threat_log.path ORDER BY rowid DESC LIMIT 1)) AS digest "
@@ -200,19 +207,11 @@ Result<> Database::reopen_findings(const Exclusion& removed) {
 }
 
 Result<> Database::mark_threat_restored(std::string_view id) {
-  TRY(TRY(threat_log())
-          ->change("UPDATE threat_log SET action_taken = 'restored' WHERE id = ?1 AND action_taken = "
-                   "'quarantined'",
-                   id));
-  return {};
+  return note_left_quarantine(*TRY(threat_log()), id, actions::kRestored);
 }
 
 Result<> Database::mark_threat_reported(std::string_view id) {
-  TRY(TRY(threat_log())
-          ->change("UPDATE threat_log SET action_taken = 'reported' WHERE id = ?1 AND action_taken = "
-                   "'quarantined'",
-                   id));
-  return {};
+  return note_left_quarantine(*TRY(threat_log()), id, actions::kReported);
 }
 
 Result<> Database::mark_threat_allowed(std::string_view id) {

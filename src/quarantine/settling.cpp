@@ -158,7 +158,7 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
   mounts.erase("");
   for (const std::string& mount : mounts) {
     // Who takes something there may hang, and has the rest settled at the end.
-    const std::unique_lock nobody_takes(one_taking_from(mount), std::try_to_lock);
+    const std::unique_lock nobody_takes(one_taking_from.of(mount), std::try_to_lock);
     if (nobody_takes) note(settle_takings(mount, store, vault), all);
   }
   const std::lock_guard nobody_decides(one_decision);

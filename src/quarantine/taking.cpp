@@ -125,7 +125,7 @@ Result<db::QuarantineItem> take(const types::Detection& found, std::string_view 
   const auto work = [=, &store, &vault, source = std::string(source),
                      owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
                         const std::stop_token& given_up) {
-    const std::lock_guard one_at_a_time(one_taking_from(mount));
+    const std::lock_guard one_at_a_time(one_taking_from.of(mount));
     in_hand_elsewhere.lock_anyway()->insert(found.threat.id);
     auto taken = take_in(found, source, whom, store, vault, undo, given_up);
     in_hand_elsewhere.lock_anyway()->erase(found.threat.id);
@@ -140,11 +140,6 @@ Result<db::QuarantineItem> take(const types::Detection& found, std::string_view 
 }
 
 }  // namespace
-
-std::mutex& one_taking_from(const std::string& mount) {
-  static Locked<std::map<std::string, std::mutex>> all;
-  return (*all.lock_anyway())[mount];
-}
 
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault) {

@@ -8,6 +8,7 @@
 
 #include "base/clock.h"
 #include "base/locked.h"
+#include "base/named_locks.h"
 #include "db/database.h"
 #include "quarantine/vault.h"
 
@@ -21,7 +22,7 @@ inline std::mutex one_taking;
 
 /// The same for the files of one mount for which another computer or some program has to answer. Who holds
 /// this may hang there for ever, so only those wait for it who want another file from there.
-std::mutex& one_taking_from(const std::string& mount);
+inline NamedLocks one_taking_from;
 /// The ids of such files while they are taken or restored. Nobody else decides on them.
 inline Locked<std::set<std::string, std::less<>>> in_hand_elsewhere;
 
