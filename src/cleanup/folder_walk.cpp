@@ -55,7 +55,7 @@ Counts walk(const std::vector<fs::path>& roots, const SearchTerms& terms,
         if (!facts.ok() || !facts->is_regular) continue;
         ++counts.looked_at;
         if (!see(path, *facts)) return counts;
-      } else if (entry.is_directory(vanished) && !platform::is_distant(path) &&
+      } else if (entry.is_directory(vanished) && !platform::is_real_place_distant(path) &&
                  !terms.kept.holds(path.native())) {
         waiting.push_back(path);
       }

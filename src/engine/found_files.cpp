@@ -157,7 +157,7 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
     for (const std::string& name : listing->folders) {
       const std::string path = folder.path + name;
       if (left_out.contains(path) || depth >= rules.depth) continue;
-      if (!is_distant && platform::is_distant(path)) continue;  // mounted since
+      if (!is_distant && platform::is_real_place_distant(path)) continue;  // mounted since
       const FolderRule rule = folder_rule(path, root.native());
       if (rule == FolderRule::Enter) waiting.push_back({path + '/', depth});
       if (rule == FolderRule::LeaveOutAndCount) ++walked.skipped;

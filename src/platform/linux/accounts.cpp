@@ -13,7 +13,8 @@ uint32_t own_account() { return ::geteuid(); }
 bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != own_account(); }
 
 bool may_be_another_accounts(const std::filesystem::path& file) {
-  if (is_distant(file)) return false;
+  // Not of the file itself: another account could have a link there, and pass for somebody distant.
+  if (leads_elsewhere(file.parent_path())) return false;
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
   return !facts.ok() || is_another_accounts(facts->owner);
 }

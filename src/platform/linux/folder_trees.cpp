@@ -60,14 +60,14 @@ void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
 /// Links on another computer are followed, too, where one may wait for it.
 std::string FolderTrees::find_place(const std::string& top) const {
   const std::filesystem::path place = real_place(top);
-  if (reach_ == Reach::Here || !is_distant(place)) return place;
+  if (reach_ == Reach::Here || !is_real_place_distant(place)) return place;
   std::error_code unreadable;
   const std::filesystem::path real = std::filesystem::weakly_canonical(place, unreadable);
   return unreadable ? place : real;
 }
 
 bool FolderTrees::has_top_elsewhere() const {
-  return std::ranges::any_of(tops_, [](const auto& top) { return is_distant(top.second); });
+  return std::ranges::any_of(tops_, [](const auto& top) { return is_real_place_distant(top.second); });
 }
 
 bool FolderTrees::is_top(const std::string& folder) const {

@@ -152,7 +152,7 @@ class FolderTrees {
 
   /// Nobody is asked but the system's table of mounts. Of a path without links.
   bool reaches(const std::filesystem::path& path) const {
-    return is_distant(path) == (reach_ == Reach::Elsewhere);
+    return is_real_place_distant(path) == (reach_ == Reach::Elsewhere);
   }
   /// Where a top really lies.
   std::string find_place(const std::string& top) const;

@@ -85,9 +85,9 @@ MountPoints mount_points(const Mounts& mounts) {
   return found;
 }
 
-bool is_distant(const std::filesystem::path& path) {
+bool is_real_place_distant(const std::filesystem::path& real_place) {
   const auto mounts = current_mounts();
-  const Mount* const mount = mount_of(*mounts, path);
+  const Mount* const mount = mount_of(*mounts, real_place);
   return mount != nullptr && mount->is_elsewhere;
 }
 
@@ -113,7 +113,7 @@ std::filesystem::path real_place(const std::filesystem::path& path) {
     const std::filesystem::path next = at / name;
     std::error_code is_no_link;
     std::filesystem::path target;
-    if (links < kMostLinks && !is_distant(next)) target = std::filesystem::read_symlink(next, is_no_link);
+    if (links < kMostLinks && !is_real_place_distant(next)) target = std::filesystem::read_symlink(next, is_no_link);
     if (target.empty()) {
       at = next;
       continue;

@@ -40,7 +40,7 @@ ScanResult scan(const std::filesystem::path& path, const scans::Services& servic
 
 ScanResult scan_changed(const std::filesystem::path& path, const scans::Services& services,
                         const std::stop_token& stop) {
-  if (!platform::is_distant(path)) return scan(path, services, stop);
+  if (!platform::is_real_place_distant(path)) return scan(path, services, stop);
   const auto look = [=](const std::stop_token& given_up) { return scan(path, services, given_up); };
   return platform::look_anywhere<ScanResult>(path, look, stop)
       .value_or(engine::FileScanResult{.readable_later = true});

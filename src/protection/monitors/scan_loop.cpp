@@ -81,7 +81,7 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   // own must not wait for them.
   constexpr std::size_t kMostOfOthers = 1000;
   PathQueue& queue = changed_->queue_of(path);
-  const bool comes_last = platform::is_distant(path) || platform::may_be_another_accounts(path);
+  const bool comes_last = platform::is_real_place_distant(path) || platform::may_be_another_accounts(path);
   const bool may_try_again = !comes_last || queue.count_later() < kMostOfOthers;
   const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
   if (next_try) {

@@ -39,7 +39,7 @@ class Watch {
     if (!current.ok()) return;
     std::erase_if(known_, [&](const std::filesystem::path& drive) { return !current->contains(drive); });
     for (const std::filesystem::path& drive : *current) {
-      if (known_.contains(drive) || platform::is_distant(drive)) continue;
+      if (known_.contains(drive) || platform::is_real_place_distant(drive)) continue;
       greet(drive, stop);
       // One that was pulled out meanwhile is new when it comes back, however soon.
       if (is_mounted(drive)) known_.insert(drive);
