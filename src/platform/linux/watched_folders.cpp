@@ -24,7 +24,7 @@ bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   clear(place);
   place.watch = watch;
   by_watch_[watch] = &place;
-  if (is_others) of_others_.insert(watch);
+  queue_->add(watch, is_others);
   return true;
 }
 
@@ -103,7 +103,7 @@ WatchedFolders::Place& WatchedFolders::make(std::string_view folder) {
 /// It may still lead to others.
 void WatchedFolders::clear(Place& place) {
   if (place.watch == kNone) return;
-  of_others_.erase(place.watch);
+  queue_->remove(place.watch);
   by_watch_.erase(std::exchange(place.watch, kNone));
 }
 

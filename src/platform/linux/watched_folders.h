@@ -3,11 +3,12 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
+
+#include "platform/linux/watch_queue.h"
 
 namespace platform {
 
@@ -16,14 +17,14 @@ namespace platform {
 /// account may do so thousands of times.
 class WatchedFolders {
  public:
+  explicit WatchedFolders(std::shared_ptr<WatchQueue> queue) : queue_(std::move(queue)) {}
+
   /// False when this watch stood for this very folder already.
   bool add(int watch, const std::string& folder, bool is_others);
   /// Nothing for a watch that is unknown by now.
   std::optional<std::string> folder_of(int watch) const;
   bool has(const std::string& folder) const;
   std::size_t count() const { return by_watch_.size(); }
-  /// The latest last.
-  const std::set<int>& of_others() const { return of_others_; }
   void forget(int watch);
 
   /// With everything below it. What had the new name is forgotten.
@@ -49,9 +50,9 @@ class WatchedFolders {
   /// The upper folders first.
   static std::vector<int> all_in(const Place& place);
 
+  std::shared_ptr<WatchQueue> queue_;
   std::unique_ptr<Place> top_ = std::make_unique<Place>();
   std::unordered_map<int, Place*> by_watch_;
-  std::set<int> of_others_;
 };
 
 }  // namespace platform

@@ -29,17 +29,17 @@ Coverage FileWatcher::coverage(db::Database&) const {
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
                                        scans::Services services) {
   if (is_running()) return {};
-  TRY(sides_.start(folders, "Failed to create file watcher",
-                   [&](auto reach, const auto& start) { return make_side(reach, start, services); }));
+  using namespace std::placeholders;
+  TRY(sides_.start(folders, "Failed to create file watcher", std::bind(make_side, _1, _2, _3, services)));
   for (const std::filesystem::path& folder : folders) logging::info("Monitoring: {}", folder.native());
   logging::info("Real-time file watcher started");
   return {};
 }
 
-FileWatcher::Sides::Side FileWatcher::make_side(platform::Reach reach, const Tasks::Start& start,
-                                                const scans::Services& services) {
+FileWatcher::Sides::Side FileWatcher::make_side(const std::filesystem::path& folder, platform::Reach reach,
+                                                const Tasks::Start& start, const scans::Services& services) {
   const auto changed = std::make_shared<ChangedFiles>();
-  const ScannedUntil scanned_until(services.store, reach);
+  const ScannedUntil scanned_until(services.store, folder, reach);
   const auto scan = [=]() -> Result<> {
     const auto archives = std::make_shared<ArchiveScans>();
     TRY(start("archive-scan", [=](const std::stop_token& stop) { archives->run(services, *changed, stop); }));
@@ -59,17 +59,21 @@ FileWatcher::Sides::Side FileWatcher::make_side(platform::Reach reach, const Tas
 
 void FileWatcher::stop() {
   sides_.stop();
-  if (const auto finishing = finishing_.lock()) finishing->close();
+  for (const auto& finishing : std::exchange(finishing_, {})) {
+    if (const auto changed = finishing.lock()) changed->close();
+  }
   logging::info("Real-time file watcher stopped");
 }
 
 void FileWatcher::finish() {
   if (!is_running()) return sides_.stop();
-  Sides::Side here = std::move(sides_.all.front());
-  sides_.all.erase(sides_.all.begin());
+  std::erase_if(sides_.all, [&](Sides::Side& side) {
+    if (side.reach != platform::Reach::Here) return false;
+    side.heard->finish(std::move(side.watch));
+    finishing_.push_back(side.heard);
+    return true;
+  });
   sides_.stop();
-  here.heard->finish(std::move(here.watch));
-  finishing_ = here.heard;
   logging::info("Real-time file watcher works off what waits");
 }
 

@@ -217,15 +217,15 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const times::Time moment = times::now() - 1h;
   const auto begin = [&] {
-    monitors::ScannedUntil noted(store);
+    monitors::ScannedUntil noted(store, "/a");
     noted.begin();
     return noted.since() ? std::optional(noted.since()->moment) : std::nullopt;
   };
   EXPECT_EQ(begin(), std::nullopt);
-  monitors::ScannedUntil noted(store);
+  monitors::ScannedUntil noted(store, "/a");
   noted.reached({moment, {{"/a", 5}}});
   noted.reached({moment + 59s, {}});
-  EXPECT_EQ(monitors::ScannedUntil(store).since()->folders.at("/a"), 5);
+  EXPECT_EQ(monitors::ScannedUntil(store, "/a").since()->folders.at("/a"), 5);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
@@ -238,11 +238,11 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
 
 TEST_F(FileWatcherTest, LooksAtEverythingAfterAClockThatRanAhead) {
   watcher_.stop();
-  monitors::ScannedUntil noted(store_);
+  monitors::ScannedUntil noted(store_, downloads_);
   const uint64_t number = files::facts(downloads_)->identity.second;
   noted.ended(platform::ToldUntil{times::now() + 24h * 365, {{downloads_, number}}});
   const auto missed = write("old/test.com", eicar());
-  for (int broken_off = 0; broken_off < 2; ++broken_off) monitors::ScannedUntil(store_).begin();
+  for (int broken_off = 0; broken_off < 2; ++broken_off) monitors::ScannedUntil(store_, downloads_).begin();
   ASSERT_TRUE(start().ok());
   EXPECT_TRUE(vanishes(missed));
 }
