@@ -58,7 +58,11 @@ std::unordered_set<std::string> left_out_below(const std::filesystem::path& root
     below.insert(met.native());
   };
   for (const auto& other : rules.other_roots) leave_out(platform::real_place(other));
-  for (const auto& mount : platform::mount_points().elsewhere) leave_out(mount);
+  const auto mounts = platform::mount_points();
+  for (const auto& mount : mounts.elsewhere) leave_out(mount);
+  for (const auto& mount : mounts.here) {
+    if (!platform::answers(mount)) leave_out(mount);
+  }
   return below;
 }
 
@@ -109,6 +113,7 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
   const fs::path root = fs::absolute(given, unreadable);
   const bool is_distant = platform::leads_elsewhere(root);
   Walked walked;
+  if (!platform::answers(root)) return {.silent = 1};
   // Nothing when nobody answers, or the scan has ended.
   const auto ask = [&]<class T>(std::optional<T> (*what)(const std::string&, const std::stop_token&),
                                 const std::string& path) -> std::optional<T> {
