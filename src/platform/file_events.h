@@ -105,7 +105,7 @@ class FileEvents {
   /// since an earlier watch. One that isn't there is watched as soon as it appears. Links below it are not
   /// followed; a folder that is given as a link is watched, and told, where the link leads. Fails when the
   /// system gives no thread.
-  virtual Result<std::unique_ptr<FileWatch>> watch(const std::filesystem::path& folder,
+  virtual Result<std::shared_ptr<FileWatch>> watch(const std::filesystem::path& folder,
                                                    FileEventReceiver receiver,
                                                    std::optional<ToldUntil> since = {},
                                                    Reach reach = Reach::Here) = 0;

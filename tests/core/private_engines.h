@@ -13,7 +13,7 @@ class PrivateEvents : public platform::FileEvents {
   explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {
     std::filesystem::create_directory(folder());
   }
-  Result<std::unique_ptr<platform::FileWatch>> watch(const std::filesystem::path& folder,
+  Result<std::shared_ptr<platform::FileWatch>> watch(const std::filesystem::path& folder,
                                                      platform::FileEventReceiver receiver,
                                                      std::optional<platform::ToldUntil> since,
                                                      platform::Reach reach) override {

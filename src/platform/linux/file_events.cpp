@@ -23,22 +23,30 @@ constexpr auto kBetweenRetries = 10s;
 /// file.
 constexpr auto kLongestTurn = 60s;
 
-/// One monitor's watch, as the thread sees it.
-struct Subscription {
-  FileEventReceiver receiver;
-  /// Until the thread knows of it.
+class FolderEvents;
+
+/// One monitor's watch.
+struct Subscription : FileWatch {
+  Subscription(std::shared_ptr<FolderEvents> events, FileEventReceiver receiver,
+               std::optional<ToldUntil> since)
+      : events(std::move(events)), receiver(std::move(receiver)), since(std::move(since)) {}
+  ~Subscription() override;
+  std::optional<UnwatchedFolder> unwatched() const override;
+
+  const std::shared_ptr<FolderEvents> events;
+  const FileEventReceiver receiver;
+  /// These belong to the thread.
   std::optional<ToldUntil> since;
   bool has_begun = false;
-  std::optional<UnwatchedFolder> unwatched = {};
 };
 using Subscriptions = std::vector<std::shared_ptr<Subscription>>;
 
 struct Shared {
-  Subscriptions subscriptions;
+  std::vector<std::weak_ptr<Subscription>> subscriptions;
   /// When the first of those came that the thread doesn't know yet.
   std::optional<times::Time> asked_at;
+  std::optional<UnwatchedFolder> unwatched;
   bool has_thread = false;
-  bool has_queue = false;
   /// For the thread, once another has taken its place.
   std::stop_source replaced;
   /// Of elsewhere, on which the folder lay when the latest turn began.
@@ -57,24 +65,19 @@ class FolderEvents : public std::enable_shared_from_this<FolderEvents> {
         elsewhere_(std::move(elsewhere)),
         reach_(elsewhere_ == nullptr ? Reach::Elsewhere : Reach::Here) {}
 
-  Result<std::unique_ptr<FileWatch>> watch(FileEventReceiver receiver, std::optional<ToldUntil> since,
+  Result<std::shared_ptr<FileWatch>> watch(FileEventReceiver receiver, std::optional<ToldUntil> since,
                                            Reach reach);
-  void end(const std::shared_ptr<Subscription>& subscription) {
-    std::erase(shared_.lock_anyway()->subscriptions, subscription);
-    wake();
-  }
-  std::optional<UnwatchedFolder> unwatched(const Subscription& subscription);
+  std::optional<UnwatchedFolder> unwatched();
+  void wake() const { ::eventfd_write(wake_up_.number(), 1); }
 
  private:
-  void wake() const { ::eventfd_write(wake_up_.number(), 1); }
   Result<> start();
-  Result<FolderTrees> open_queue();
-  void run(Result<FolderTrees>& trees, const std::stop_token& stop, const std::stop_token& replaced);
+  void run(const std::stop_token& stop, const std::stop_token& replaced);
   bool begin_turn(const std::stop_token& replaced);
   std::chrono::nanoseconds turn_so_far() const {
     return std::chrono::steady_clock::now() - last_turn_.load();
   }
-  Subscriptions begun();
+  Subscriptions subscriptions();
   void take_subscriptions(FolderTrees& trees);
   void tell(FolderTrees& trees);
   void tell_unwatched(const std::optional<UnwatchedFolder>& unwatched);
@@ -89,24 +92,14 @@ class FolderEvents : public std::enable_shared_from_this<FolderEvents> {
   Locked<Shared> shared_;
 };
 
-class InotifyWatch : public FileWatch {
- public:
-  InotifyWatch(std::shared_ptr<FolderEvents> events, std::shared_ptr<Subscription> subscription)
-      : events_(std::move(events)), subscription_(std::move(subscription)) {}
-  ~InotifyWatch() override { events_->end(subscription_); }
-  std::optional<UnwatchedFolder> unwatched() const override { return events_->unwatched(*subscription_); }
+Subscription::~Subscription() { events->wake(); }
+std::optional<UnwatchedFolder> Subscription::unwatched() const { return events->unwatched(); }
 
- private:
-  const std::shared_ptr<FolderEvents> events_;
-  const std::shared_ptr<Subscription> subscription_;
-};
-
-Result<std::unique_ptr<FileWatch>> FolderEvents::watch(FileEventReceiver receiver,
+Result<std::shared_ptr<FileWatch>> FolderEvents::watch(FileEventReceiver receiver,
                                                        std::optional<ToldUntil> since, Reach reach) {
   if (reach != reach_) return elsewhere_->watch(std::move(receiver), std::move(since), reach);
   const auto subscription =
-      std::make_shared<Subscription>(Subscription{std::move(receiver), std::move(since)});
-  auto watch = std::make_unique<InotifyWatch>(shared_from_this(), subscription);
+      std::make_shared<Subscription>(shared_from_this(), std::move(receiver), std::move(since));
   {
     const auto shared = shared_.lock_anyway();
     shared->subscriptions.push_back(subscription);
@@ -114,7 +107,7 @@ Result<std::unique_ptr<FileWatch>> FolderEvents::watch(FileEventReceiver receive
   }
   if (reach == Reach::Here) TRY(start());
   wake();
-  return std::unique_ptr<FileWatch>(std::move(watch));
+  return std::shared_ptr<FileWatch>(subscription);
 }
 
 /// The thread stays for as long as somebody watches the folder. One that hangs in what has been mounted anew
@@ -129,19 +122,15 @@ Result<> FolderEvents::start() {
   } else if (wake_up_.number() < 0) {
     wake_up_ = TRY(files::opened(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)));
   }
-  const auto trees = std::make_shared<Result<FolderTrees>>(open_queue());
   const std::stop_source replaced;
   last_turn_ = std::chrono::steady_clock::now();
   TRY(start_thread_("file-events", [=, mine = shared_from_this()](const std::stop_token& stop) {
-    mine->run(*trees, stop, replaced.get_token());
+    mine->run(stop, replaced.get_token());
   }));
   std::exchange(shared->replaced, replaced).request_stop();
   shared->has_thread = true;
-  shared->has_queue = trees->ok();
   return {};
 }
-
-Result<FolderTrees> FolderEvents::open_queue() { return FolderTrees::open(folder_, left_out_, reach_); }
 
 /// False when the thread has to end: nobody watches the folder, or another has taken its place.
 bool FolderEvents::begin_turn(const std::stop_token& replaced) {
@@ -149,27 +138,25 @@ bool FolderEvents::begin_turn(const std::stop_token& replaced) {
   const auto shared = shared_.lock_anyway();
   if (replaced.stop_requested()) return false;
   if (reach_ == Reach::Elsewhere) shared->mount = mount_elsewhere(folder_);
+  std::erase_if(shared->subscriptions, [](const auto& subscription) { return subscription.expired(); });
   shared->has_thread = !shared->subscriptions.empty();
   return shared->has_thread;
 }
 
-std::optional<UnwatchedFolder> FolderEvents::unwatched(const Subscription& subscription) {
+std::optional<UnwatchedFolder> FolderEvents::unwatched() {
   const auto shared = shared_.lock_anyway();
-  const bool hangs = shared->has_thread && turn_so_far() >= kLongestTurn;
-  if (shared->has_thread && shared->has_queue && !hangs) return subscription.unwatched;
+  if (shared->has_thread && turn_so_far() < kLongestTurn) return shared->unwatched;
   if (leads_elsewhere(folder_) != (reach_ == Reach::Elsewhere)) return std::nullopt;
-  const char* const why = hangs ? "the folder does not answer" : "the system has no watcher left";
+  const char* const why = shared->has_thread ? "the folder does not answer" : "the system has no watcher left";
   return UnwatchedFolder{folder_, {error::Kind::Io, why}};
 }
 
-void FolderEvents::run(Result<FolderTrees>& trees, const std::stop_token& stop,
-                       const std::stop_token& replaced) {
+void FolderEvents::run(const std::stop_token& stop, const std::stop_token& replaced) {
   const std::stop_callback wake_to_end(stop, [this] { wake(); });
-  while (!trees.ok()) {
+  Result<FolderTrees> trees = FolderTrees::open(folder_, left_out_, reach_);
+  for (; !trees.ok(); trees = FolderTrees::open(folder_, left_out_, reach_)) {
     tell_unwatched(UnwatchedFolder{folder_, trees.error()});
     if (!system_clock().wait(stop, kBetweenRetries) || !begin_turn(replaced)) return;
-    trees = open_queue();
-    shared_.lock_anyway()->has_queue = trees.ok();
   }
   auto next_retry = std::chrono::steady_clock::now() + kBetweenRetries;
   std::chrono::nanoseconds last_gulp{0};  // folders are looked through for as long, whatever comes in
@@ -196,51 +183,41 @@ void FolderEvents::run(Result<FolderTrees>& trees, const std::stop_token& stop,
   }
 }
 
-void FolderEvents::take_subscriptions(FolderTrees& trees) {
-  std::optional<times::Time> asked_at;
-  std::optional<ToldUntil> since;
-  Subscriptions news;
-  {
-    const auto shared = shared_.lock_anyway();
-    asked_at = std::exchange(shared->asked_at, std::nullopt);
-    if (!asked_at) return;
-    for (const auto& subscription : shared->subscriptions) {
-      if (!std::exchange(subscription->has_begun, true)) news.push_back(subscription);
-      if (subscription->since) since = std::exchange(subscription->since, std::nullopt);
-    }
+Subscriptions FolderEvents::subscriptions() {
+  const auto shared = shared_.lock_anyway();
+  Subscriptions all;
+  for (const auto& subscription : shared->subscriptions) {
+    if (auto held = subscription.lock()) all.push_back(std::move(held));
   }
-  for (const auto& subscription : news) subscription->receiver.begin();
-  trees.watch(since, *asked_at);
+  return all;
 }
 
-Subscriptions FolderEvents::begun() {
-  Subscriptions begun = shared_.lock_anyway()->subscriptions;
-  std::erase_if(begun, [](const auto& subscription) { return !subscription->has_begun; });
-  return begun;
+void FolderEvents::take_subscriptions(FolderTrees& trees) {
+  const auto asked_at = std::exchange(shared_.lock_anyway()->asked_at, std::nullopt);
+  if (!asked_at) return;
+  std::optional<ToldUntil> since;
+  for (const auto& subscription : subscriptions()) {
+    if (!std::exchange(subscription->has_begun, true)) subscription->receiver.begin();
+    if (subscription->since) since = std::exchange(subscription->since, std::nullopt);
+  }
+  trees.watch(since, *asked_at);
 }
 
 /// No lock is held during the calls.
 void FolderEvents::tell(FolderTrees& trees) {
   const std::vector<FileEvent> events = trees.take_events();
-  const Subscriptions all = begun();
-  if (!events.empty()) {
-    for (const auto& subscription : all) subscription->receiver.events(events);
-  }
   tell_unwatched(trees.unwatched());
-  if (trees.is_looking()) return;
-  for (const auto& subscription : all) subscription->receiver.told_until(trees.told_until());
+  for (const auto& subscription : subscriptions()) {
+    if (!subscription->has_begun) continue;
+    if (!events.empty()) subscription->receiver.events(events);
+    if (!trees.is_looking()) subscription->receiver.told_until(trees.told_until());
+  }
 }
 
 void FolderEvents::tell_unwatched(const std::optional<UnwatchedFolder>& unwatched) {
-  Subscriptions news;
-  {
-    const auto shared = shared_.lock_anyway();
-    for (const auto& subscription : shared->subscriptions) {
-      const auto known = std::exchange(subscription->unwatched, unwatched);
-      if (unwatched && (!known || known->folder != unwatched->folder)) news.push_back(subscription);
-    }
-  }
-  for (const auto& subscription : news) subscription->receiver.unwatched(*unwatched);
+  const auto known = std::exchange(shared_.lock_anyway()->unwatched, unwatched);
+  if (!unwatched || (known && known->folder == unwatched->folder)) return;
+  for (const auto& subscription : subscriptions()) subscription->receiver.unwatched(*unwatched);
 }
 
 class InotifyEvents : public FileEvents {
@@ -248,17 +225,13 @@ class InotifyEvents : public FileEvents {
   InotifyEvents(Tasks& tasks, std::vector<std::filesystem::path> left_out)
       : awaited_(tasks.awaited()), unawaited_(tasks.unawaited()), left_out_(std::move(left_out)) {}
 
-  Result<std::unique_ptr<FileWatch>> watch(const std::filesystem::path& folder, FileEventReceiver receiver,
+  Result<std::shared_ptr<FileWatch>> watch(const std::filesystem::path& folder, FileEventReceiver receiver,
                                            std::optional<ToldUntil> since, Reach reach) override {
-    std::shared_ptr<FolderEvents> events;
-    {
-      const auto folders = folders_.lock_anyway();
-      std::shared_ptr<FolderEvents>& known = (*folders)[folder];
-      if (known == nullptr) {
-        auto elsewhere = std::make_shared<FolderEvents>(folder, unawaited_, left_out_);
-        known = std::make_shared<FolderEvents>(folder, awaited_, left_out_, std::move(elsewhere));
-      }
-      events = known;
+    const auto folders = folders_.lock_anyway();
+    std::shared_ptr<FolderEvents>& events = (*folders)[folder];
+    if (events == nullptr) {
+      auto elsewhere = std::make_shared<FolderEvents>(folder, unawaited_, left_out_);
+      events = std::make_shared<FolderEvents>(folder, awaited_, left_out_, std::move(elsewhere));
     }
     return events->watch(std::move(receiver), std::move(since), reach);
   }

@@ -62,22 +62,22 @@ std::size_t FolderTrees::most_watches() {
 }
 
 /// A folder that stands in another's place brings its old files, and so does what is mounted below by now, or
-/// was then and hid them: also where others have watched it all the time.
+/// was then and hid them.
 void FolderTrees::look_since(const ToldUntil& since, Tree& tree) {
-  const auto is_same = [&](const std::string& folder) {
+  const auto since_when = [&](const std::string& folder) {
     const auto known = since.folders.find(folder);
     const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
-    return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
+    const bool is_known = known != since.folders.end();
+    if (is_known && facts.ok() && facts->identity.second == known->second) return since.moment - kToldLater;
+    forget_tree(folder);  // others may have watched it all the time
+    return kAlways;
   };
-  if (!is_same(place_)) forget_tree(place_);
-  tree.push_back({place_, is_same(place_) ? since.moment - kToldLater : kAlways});
+  tree.push_back({place_, since_when(place_)});
   std::set<std::string> mounts = mounts_.here;
   for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
     const bool is_below = mount != place_ && files::lies_in(mount, place_);
-    if (!is_below || !reaches(mount) || is_same(mount)) continue;
-    forget_tree(mount);
-    look_at(mount, kAlways);
+    if (is_below && reaches(mount) && since_when(mount) == kAlways) look_at(mount, kAlways);
   }
 }
 
@@ -134,20 +134,19 @@ Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) {
 Result<int> FolderTrees::add_watch(const std::string& folder, const std::string& place, bool is_others) {
   for (;;) {
     const bool is_full = !has_room(folder, is_others);
-    const int watch = is_full ? -1 : ::inotify_add_watch(queue_->number(), place.c_str(), kWanted);
+    const int watch = is_full ? -1 : ::inotify_add_watch(folders_.queue(), place.c_str(), kWanted);
     if (watch >= 0) return watch;
     if (!is_full && errno != ENOSPC) return error::io(errno);
     if (is_others) return error::io(kTooManyOfOthers);
-    if (!WatchQueue::take_from_others()) return error::io(ENOSPC);
+    if (!WatchedFolders::end_one_of_others()) return error::io(ENOSPC);
   }
 }
 
 bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
   const bool is_new = !folders_.has(folder);
-  const auto [all, of_others] = WatchQueue::count_all();
-  const std::size_t others = looks_at_others_.count() + (is_new ? of_others : 0);
+  const std::size_t others = looks_at_others_.count() + (is_new ? folders_.count_of_others() : 0);
   if (is_others && others >= most_watches_ / 4) return false;
-  return !is_new || all < most_watches_;
+  return !is_new || folders_.count() < most_watches_;
 }
 
 bool FolderTrees::look_later(Look look, Tree* tree) {

@@ -28,14 +28,11 @@ constexpr std::size_t kLargestGulp = 4 * 1024 * 1024;
 
 FolderTrees::FolderTrees(OpenFile queue, std::filesystem::path top,
                          std::vector<std::filesystem::path> left_out, Reach reach)
-    : queue_(std::make_shared<WatchQueue>(std::move(queue))),
-      top_(std::move(top)),
+    : top_(std::move(top)),
       left_out_(std::move(left_out)),
-      folders_(queue_),
-      most_watches_(most_watches()),
+      folders_(std::move(queue)),
       reach_(reach),
-      mount_table_(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)),
-      settled_(times::now()) {
+      mount_table_(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)) {
   take_mounts();
 }
 
@@ -63,12 +60,12 @@ std::string FolderTrees::find_place() const {
   return unreadable ? place : real;
 }
 
-void FolderTrees::forget_watch(int watch) {
-  ::inotify_rm_watch(queue_->number(), watch);
-  folders_.forget(watch);
+bool FolderTrees::forget_watch(int watch) {
+  ::inotify_rm_watch(folders_.queue(), watch);
   for (Looks* looks : {&looks_, &looks_at_others_}) {
     if (looks->current && looks->current->folder.watch == watch) looks->current.reset();
   }
+  return folders_.forget(watch);
 }
 
 void FolderTrees::forget_tree(const std::string& folder) {
@@ -88,7 +85,7 @@ void FolderTrees::forget_everything() {
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
   pollfd sources[] = {
-      {queue_->number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}, {mount_table_.number(), POLLPRI, 0}};
+      {folders_.queue(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}, {mount_table_.number(), POLLPRI, 0}};
   ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
 }
 
@@ -100,7 +97,7 @@ bool FolderTrees::read_queue() {
   gulp_size_ = 0;
   while (!is_all && gulp_size_ < kLargestGulp && std::chrono::steady_clock::now() < end) {
     const times::Time before = times::now();
-    const ssize_t size = ::read(queue_->number(), buffer, sizeof buffer);
+    const ssize_t size = ::read(folders_.queue(), buffer, sizeof buffer);
     for (const char* next = buffer; next < buffer + size;) {
       const auto& event = *reinterpret_cast<const inotify_event*>(next);
       handle(event);
@@ -120,9 +117,7 @@ void FolderTrees::handle(const inotify_event& event) {
   const std::optional<std::string> folder = folders_.folder_of(event.wd);
   if (!folder) return;
   if ((event.mask & IN_IGNORED) != 0) {
-    const bool was_taken = queue_->was_taken(event.wd);
-    forget_watch(event.wd);
-    if (was_taken) failed({.folder = *folder, .since = settled_}, kTooManyOfOthers);
+    if (forget_watch(event.wd)) failed({.folder = *folder, .since = settled_}, kTooManyOfOthers);
     return;
   }
   if ((event.mask & IN_MOVE_SELF) != 0) {
@@ -134,7 +129,7 @@ void FolderTrees::handle(const inotify_event& event) {
   const std::string path = *folder + '/' + event.name;
   // Nobody can open that. Another account can make such folders by moving them into each other, and with all
   // their paths the events would fill the memory.
-  if (folder->size() >= PATH_MAX) return forget_watch(event.wd);
+  if (folder->size() >= PATH_MAX) return static_cast<void>(forget_watch(event.wd));
   if (is_out_of_reach(path)) return;
   gulp_size_ += path.size();
   if ((event.mask & IN_ISDIR) != 0) handle_folder(event, path);

@@ -172,7 +172,8 @@ class FolderTrees {
   bool go_on(Listing& listing, std::chrono::steady_clock::time_point end);
   void look_at_entry(const std::filesystem::directory_entry& entry, const Listing& listing);
   void folder_renamed(const std::string& from, const std::string& to);
-  void forget_watch(int watch);
+  /// Whether it had been taken for the person's folders.
+  bool forget_watch(int watch);
   void forget_tree(const std::string& folder);
   void forget_everything();
   void look_everywhere();
@@ -183,7 +184,6 @@ class FolderTrees {
   void forget_gone_folders();
   void look_since(const ToldUntil& since, Tree& tree);
 
-  std::shared_ptr<WatchQueue> queue_;
   /// As its owner calls it, and where it really lies, which is how events name it.
   std::filesystem::path top_;
   std::string place_;
@@ -191,7 +191,7 @@ class FolderTrees {
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
   /// Folders that we watch at most.
-  std::size_t most_watches_ = 0;
+  std::size_t most_watches_ = most_watches();
   Reach reach_;
   /// Tells of changes for as long as it is open.
   OpenFile mount_table_;
@@ -228,7 +228,7 @@ class FolderTrees {
   /// often they are renamed before their turn comes.
   std::unordered_set<std::size_t> others_to_find_;
   /// Everything that happened before this moment was told, but for what follows.
-  times::Time settled_;
+  times::Time settled_ = times::now();
   /// Since when there are new files that nobody has closed, or folders that can't be watched. The next watch
   /// has to look for them if this one ends before it can tell.
   std::optional<times::Time> untold_since_;

@@ -1,6 +1,7 @@
 #include "platform/linux/watched_folders.h"
 
 #include <algorithm>
+#include <sys/inotify.h>
 #include <utility>
 
 namespace platform {
@@ -17,6 +18,37 @@ std::string_view next_name(std::string_view& path) {
 
 }  // namespace
 
+WatchedFolders::WatchedFolders(OpenFile queue) : queue_(new Queue{std::move(queue)}) {
+  const auto queues = queues_.lock_anyway();
+  std::erase_if(*queues, [](const auto& known) { return known.expired(); });
+  queues->push_back(queue_);
+}
+
+WatchedFolders::Queue::~Queue() {
+  count_ -= count;
+  count_of_others_ -= of_others.size();
+}
+
+bool WatchedFolders::end_one_of_others() {
+  const auto queues = queues_.lock_anyway();
+  std::shared_ptr<Queue> most;
+  for (const auto& known : *queues) {
+    const auto queue = known.lock();
+    if (queue && queue->of_others.size() > (most ? most->of_others.size() : 0)) most = queue;
+  }
+  if (most == nullptr) return false;
+  const int watch = *most->of_others.rbegin();
+  ::inotify_rm_watch(most->file.number(), watch);
+  most->ended.insert(watch);
+  most->uncount(watch);
+  return true;
+}
+
+void WatchedFolders::Queue::uncount(int watch) {
+  --count, --count_;
+  count_of_others_ -= of_others.erase(watch);
+}
+
 bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   if (const Place* known = find(folder); known != nullptr && known->watch == watch) return false;
   forget(watch);
@@ -24,7 +56,9 @@ bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   clear(place);
   place.watch = watch;
   by_watch_[watch] = &place;
-  queue_->add(watch, is_others);
+  const auto queues = queues_.lock_anyway();
+  ++queue_->count, ++count_;
+  if (is_others) count_of_others_ += queue_->of_others.insert(watch).second;
   return true;
 }
 
@@ -44,12 +78,13 @@ bool WatchedFolders::has(const std::string& folder) const {
   return place != nullptr && place->watch != kNone;
 }
 
-void WatchedFolders::forget(int watch) {
+bool WatchedFolders::forget(int watch) {
   const auto found = by_watch_.find(watch);
-  if (found == by_watch_.end()) return;
+  if (found == by_watch_.end()) return false;
   Place* const place = found->second;
-  clear(*place);
+  const bool had_ended = clear(*place);
   remove_if_unused(place);
+  return had_ended;
 }
 
 void WatchedFolders::rename(const std::string& from, const std::string& to) {
@@ -101,10 +136,14 @@ WatchedFolders::Place& WatchedFolders::make(std::string_view folder) {
 }
 
 /// It may still lead to others.
-void WatchedFolders::clear(Place& place) {
-  if (place.watch == kNone) return;
-  queue_->remove(place.watch);
-  by_watch_.erase(std::exchange(place.watch, kNone));
+bool WatchedFolders::clear(Place& place) {
+  if (place.watch == kNone) return false;
+  const int watch = std::exchange(place.watch, kNone);
+  by_watch_.erase(watch);
+  const auto queues = queues_.lock_anyway();
+  const bool had_ended = queue_->ended.erase(watch) != 0;
+  if (!had_ended) queue_->uncount(watch);
+  return had_ended;
 }
 
 void WatchedFolders::remove_if_unused(Place* place) {

@@ -1,31 +1,45 @@
 #pragma once
 
+#include <atomic>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
-#include "platform/linux/watch_queue.h"
+#include "base/files.h"
+#include "base/locked.h"
 
 namespace platform {
 
-/// Which folder each watch of the system stands for. The system tells of a watch's number alone, and a folder
+/// A queue of the system, and which folder each of its watches stands for. The system tells of a watch's number alone, and a folder
 /// that is renamed keeps its watch. However many folders lie in one, renaming it takes no longer: another
 /// account may do so thousands of times.
+///
+/// The system has one table of watches for all queues of an account. So these are counted together, and whoever
+/// needs room for the person's folders takes it from other accounts', in whatever queue those are.
 class WatchedFolders {
  public:
-  explicit WatchedFolders(std::shared_ptr<WatchQueue> queue) : queue_(std::move(queue)) {}
+  explicit WatchedFolders(OpenFile queue = OpenFile());
 
+  int queue() const { return queue_->file.number(); }
   /// False when this watch stood for this very folder already.
   bool add(int watch, const std::string& folder, bool is_others);
   /// Nothing for a watch that is unknown by now.
   std::optional<std::string> folder_of(int watch) const;
   bool has(const std::string& folder) const;
-  std::size_t count() const { return by_watch_.size(); }
-  void forget(int watch);
+  /// Whether it ended already, for the person's folders in some queue.
+  bool forget(int watch);
+
+  /// In all queues.
+  static std::size_t count() { return count_; }
+  static std::size_t count_of_others() { return count_of_others_; }
+  /// The latest where there are most, so that those stay which were there before somebody made too many. The
+  /// system tells their queue that it ended. False when there is none.
+  static bool end_one_of_others();
 
   /// With everything below it. What had the new name is forgotten.
   void rename(const std::string& from, const std::string& to);
@@ -33,6 +47,19 @@ class WatchedFolders {
   std::vector<int> within(const std::string& folder) const;
 
  private:
+  struct Queue {
+    ~Queue();
+    void uncount(int watch);
+    const OpenFile file;
+    std::size_t count = 0;
+    std::set<int> of_others = {};
+    /// For the person's folders, and the system has not told it yet.
+    std::set<int> ended = {};
+  };
+  static inline std::atomic<std::size_t> count_, count_of_others_;
+  /// Whoever holds these may also reach what is in them.
+  static inline Locked<std::vector<std::weak_ptr<Queue>>> queues_;
+
   /// A folder that is watched, or leads to one that is.
   struct Place {
     Place* above = nullptr;
@@ -45,12 +72,12 @@ class WatchedFolders {
 
   Place* find(std::string_view folder) const;
   Place& make(std::string_view folder);
-  void clear(Place& place);
+  bool clear(Place& place);
   void remove_if_unused(Place* place);
   /// The upper folders first.
   static std::vector<int> all_in(const Place& place);
 
-  std::shared_ptr<WatchQueue> queue_;
+  std::shared_ptr<Queue> queue_;
   std::unique_ptr<Place> top_ = std::make_unique<Place>();
   std::unordered_map<int, Place*> by_watch_;
 };

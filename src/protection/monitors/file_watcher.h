@@ -44,8 +44,7 @@ class FileWatcher : public Monitor {
 
  private:
   using Sides = WatchSides<ChangedFiles>;
-  static Sides::Side make_side(const std::filesystem::path& folder, platform::Reach reach,
-                               const Tasks::Start& start, const scans::Services& services);
+  static Sides::Make side_maker(const scans::Services& services);
 
   Sides sides_;
   /// What finish() left to be scanned.

@@ -5,19 +5,40 @@
 
 namespace monitors {
 
-void PathQueue::push(const std::string& path, bool is_program) {
-  add_to(is_program ? programs_ : rest_, path);
-}
-
-void PathQueue::push_last(const std::string& path) { add_to(others_, path); }
-
-void PathQueue::add_to(WaitingFiles& files, const std::string& path) {
+template <class Change>
+void PathQueue::change(Change change_it) {
   {
     const std::lock_guard lock(mutex_);
-    if (closed_) return;
-    files.add(path);
+    change_it();
   }
-  changed_.notify_one();
+  changed_.notify_all();
+}
+
+void PathQueue::push(const std::string& path, bool is_program) {
+  change([&] { (is_program ? programs_ : rest_).add(path); });
+}
+
+void PathQueue::push_last(const std::string& path) {
+  change([&] { others_.add(path); });
+}
+
+void PathQueue::push_first(const std::string& path) {
+  change([&] { first_.push_front(path); });
+}
+
+void PathQueue::push_later(const std::string& path, Moment when, bool is_others) {
+  change([&] {
+    later_.emplace(when, Later{path, is_others});
+    woken_ = true;  // it may have to wait less long
+  });
+}
+
+void PathQueue::close() {
+  change([&] { closed_ = true; });
+}
+
+void PathQueue::wake() {
+  change([&] { woken_ = true; });
 }
 
 /// Whether the file has to wait until its rest has ended.
@@ -36,57 +57,20 @@ void PathQueue::begin_rest(Moment now) {
   in_hand_.reset();
 }
 
-void PathQueue::push_first(const std::string& path) {
-  {
-    const std::lock_guard lock(mutex_);
-    if (closed_) return;
-    first_.push_front(path);
-  }
-  changed_.notify_one();
-}
-
-void PathQueue::push_later(const std::string& path, Moment when, bool is_others) {
-  {
-    const std::lock_guard lock(mutex_);
-    later_.emplace(when, Later{path, is_others});
-  }
-  wake();  // it may have to wait less long
-}
-
 void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
-  {
-    const std::lock_guard lock(mutex_);
+  change([&] {
     for (std::string& path : first_) follow_folder(path, from, to);
     for (auto& [when, later] : later_) follow_folder(later.path, from, to);
-    programs_.folder_renamed(from, to);
-    rest_.folder_renamed(from, to);
-    others_.folder_renamed(from, to);
+    for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->folder_renamed(from, to);
     for (std::string& path : just_taken_) {
       if (follow_folder(path, from, to)) rest_.add(path);
     }
-  }
-  changed_.notify_one();
+  });
 }
 
 void PathQueue::events_heard() {
   const std::lock_guard lock(mutex_);
   for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->events_heard();
-}
-
-void PathQueue::close() {
-  {
-    const std::lock_guard lock(mutex_);
-    closed_ = true;
-  }
-  changed_.notify_all();
-}
-
-void PathQueue::wake() {
-  {
-    const std::lock_guard lock(mutex_);
-    woken_ = true;
-  }
-  changed_.notify_one();
 }
 
 std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::optional<Moment> until) {
@@ -142,11 +126,6 @@ std::optional<Moment> PathQueue::done_until() {
     ++resting;
   }
   return later_.size() > resting ? std::nullopt : std::optional(until);
-}
-
-std::size_t PathQueue::count_later() {
-  const std::lock_guard lock(mutex_);
-  return later_.size();
 }
 
 bool PathQueue::is_urgent() {

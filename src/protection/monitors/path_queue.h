@@ -32,7 +32,7 @@ class PathQueue {
   void folder_renamed(const std::string& from, const std::string& to);
   /// To be called whenever events were heard: what is gone by now may wait no longer.
   void events_heard();
-  /// Takes no more paths, and ends the wait of whoever takes them.
+  /// Ends the wait of whoever takes them, and gives no more.
   void close();
   /// Ends the current or the next wait.
   void wake();
@@ -45,8 +45,6 @@ class PathQueue {
   /// What was pushed before this moment was taken and dealt with, but for files that wait while they rest:
   /// they were when they were last in hand. Nothing while others wait.
   std::optional<Moment> done_until();
-  /// How many wait for their moment.
-  std::size_t count_later();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
 
@@ -70,7 +68,9 @@ class PathQueue {
     return !first_.empty() || !programs_.empty() || !rest_.empty() || !others_.empty();
   }
   void begin_rest(Moment now);
-  void add_to(WaitingFiles& files, const std::string& path);
+  /// And wakes whoever waits.
+  template <class Change>
+  void change(Change change_it);
   bool is_put_off(const std::string& path, bool is_others);
   std::optional<std::string> take();
 

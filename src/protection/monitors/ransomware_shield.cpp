@@ -89,7 +89,7 @@ std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
 }
 
 /// With very many folders below, it may fail later; the status then says so.
-Result<std::unique_ptr<platform::FileWatch>> try_to_watch(platform::FileEvents& events,
+Result<std::shared_ptr<platform::FileWatch>> try_to_watch(platform::FileEvents& events,
                                                           const std::filesystem::path& folder,
                                                           const std::stop_token& stop) {
   const auto is_known = std::make_shared<WakeUp>();
@@ -211,7 +211,7 @@ Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
 }
 
 void RansomwareShield::stop() {
-  if (!sides_.is_on) return;
+  if (!sides_.folders) return;
   sides_.stop();
   logging::info("Ransomware shield stopped");
 }
@@ -228,7 +228,7 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
     return sides_.add(added, kFailed, side_maker());
   };
   const Result<> watched =
-      sides_.is_on ? error::or_tell("Failed to watch " + added.native(), watch()) : Result<>();
+      sides_.folders ? error::or_tell("Failed to watch " + added.native(), watch()) : Result<>();
   if (!watched.ok()) protected_dirs_.pop_back();
   if (!watched.ok()) return watched;
   for (const auto& side : sides_.all) {
@@ -240,7 +240,7 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
 
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {
   const std::filesystem::path removed = without_last_slash(folder);
-  if (std::erase(protected_dirs_, removed) != 0) sides_.remove(removed);
+  if (std::erase(protected_dirs_, removed) != 0 && sides_.folders) sides_.remove(removed);
 }
 
 }  // namespace monitors

@@ -85,13 +85,9 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
     system_clock().wait(stop, 1s);
     return;
   }
-  // Another account may keep files closed by the thousand. The person's own must not wait for them.
-  constexpr std::size_t kMostOfOthers = 1000;
-  const bool comes_last = platform::may_be_another_accounts(path);
-  const bool may_try_again = !comes_last || queue.count_later() < kMostOfOthers;
-  const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
-  if (next_try) {
-    queue.push_later(path, *next_try, comes_last);
+  const bool is_others = platform::may_be_another_accounts(path);
+  if (const auto next_try = retries_.failed(path, Moment::clock::now(), is_others)) {
+    queue.push_later(path, *next_try, is_others);
   } else if (is_unread) {
     logging::warn("Real-time protection: gave up trying to read {}", path);
   } else {

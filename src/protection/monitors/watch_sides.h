@@ -19,8 +19,8 @@
 namespace monitors {
 
 /// How a monitor watches folders. Another account may flood one, and another computer may keep whoever looks into
-/// one waiting for ever. So each has two sides, one for each platform::Reach, with a watch and threads of their
-/// own: no folder ever waits for another.
+/// one waiting for ever. So each has a side for each platform::Reach, with a watch and threads of its own: none
+/// ever waits for another.
 template <class Heard>
 struct WatchSides {
   struct Side {
@@ -32,38 +32,34 @@ struct WatchSides {
     /// The rest comes with add().
     std::filesystem::path folder = {};
     platform::Reach reach = platform::Reach::Here;
-    std::unique_ptr<platform::FileWatch> watch = {};
+    std::shared_ptr<platform::FileWatch> watch = {};
   };
   /// Gives a side that has no watch yet, whose threads are to start by what it is given: at once for what lies on
   /// this computer, and for elsewhere when the folder lies there.
   using Make = std::function<Side(const std::filesystem::path& folder, platform::Reach, Tasks::Start)>;
+  using Folders = std::vector<std::filesystem::path>;
 
   /// All or none.
-  Result<> start(const std::vector<std::filesystem::path>& wanted, std::string_view what_failed,
-                 const Make& make) {
+  Result<> start(const Folders& wanted, std::string_view what_failed, const Make& make) {
     stop();
-    is_on = true;
-    for (const std::filesystem::path& folder : wanted) {
-      const Result<> added = add(folder, what_failed, make);
-      if (added.ok()) continue;
-      stop();
-      return added;
-    }
-    return {};
+    folders = std::make_shared<Locked<Folders>>();
+    Result<> started;
+    for (auto folder = wanted.begin(); folder != wanted.end() && started.ok(); ++folder)
+      started = add(*folder, what_failed, make);
+    if (!started.ok()) stop();
+    return started;
   }
-  /// Does nothing for a folder that it has.
+  /// Both sides or none; not while stopped, nor is remove().
   Result<> add(const std::filesystem::path& folder, std::string_view what_failed, const Make& make) {
-    {
-      const auto known = folders->lock_anyway();
-      if (std::ranges::find(*known, folder) != known->end()) return {};
-      known->push_back(folder);
-    }
+    remove(folder);
+    folders->lock_anyway()->push_back(folder);
     const auto start_side = [&](platform::Reach reach, Tasks::Start start_thread) -> Result<> {
       Side& side = all.emplace_back(make(folder, reach, std::move(start_thread)));
       side.folder = folder;
       side.reach = reach;
       side.receiver.events = [heard = side.heard, folder, all = folders](const auto& events) {
-        if (!is_told_by_another(folder, *all->lock_anyway())) heard->hear(events);
+        const Folders known = *all->lock_anyway();
+        if (is_told_by(folder, known)) heard->hear(events);
       };
       if (reach == platform::Reach::Here) TRY(side.start_threads());
       else side.receiver.begin = [start = side.start_threads] { start().ignore(); };
@@ -77,17 +73,18 @@ struct WatchSides {
   }
   void remove(const std::filesystem::path& folder) {
     std::erase(*folders->lock_anyway(), folder);
-    std::erase_if(all, [&](Side& side) { return side.folder == folder && end(side); });
+    for (Side& side : all) {
+      if (side.folder == folder) side.heard->close();
+    }
+    std::erase_if(all, [&](const Side& side) { return side.folder == folder; });
   }
   void stop() {
-    for (Side& side : all) end(side);
-    all.clear();
-    folders = std::make_shared<Locked<Folders>>();
-    is_on = false;
+    for (Side& side : std::exchange(all, {})) side.heard->close();
+    folders.reset();
   }
 
   bool is_running() const {
-    return is_on && std::ranges::none_of(all, [](const Side& side) { return side.heard->is_closed(); });
+    return folders && std::ranges::none_of(all, [](const Side& side) { return side.heard->is_closed(); });
   }
   std::vector<platform::UnwatchedFolder> unwatched() const {
     std::vector<platform::UnwatchedFolder> found;
@@ -97,35 +94,23 @@ struct WatchSides {
     return found;
   }
 
-  using Folders = std::vector<std::filesystem::path>;
+  /// Of folders that lie in each other, each hears what happens in the inner one, and so it is with two names for
+  /// one. The outermost tells it, and the first name. Links may lead elsewhere at any moment.
+  static bool is_told_by(const std::filesystem::path& folder, const Folders& folders) {
+    const std::string place = platform::real_place(folder), mount = platform::mount_elsewhere(folder);
+    const auto tells = std::ranges::min_element(folders, {}, [&](const std::filesystem::path& other) {
+      const std::string others = platform::real_place(other);
+      const bool hears = files::lies_in(place, others) && platform::mount_elsewhere(other) == mount;
+      return hears ? others.size() : std::string::npos;
+    });
+    return tells != folders.end() && *tells == folder;
+  }
 
   Tasks* tasks;
   std::shared_ptr<platform::FileEvents> events;
-  bool is_on = false;
   std::vector<Side> all = {};
-  std::shared_ptr<Locked<Folders>> folders = std::make_shared<Locked<Folders>>();
-
- private:
-  static bool end(Side& side) {
-    side.watch.reset();
-    side.heard->close();
-    return true;
-  }
-
-  /// What happens in a folder that lies in another one is told by both, and so it is where two are one by
-  /// different names. Links may lead elsewhere at any moment.
-  static bool is_told_by_another(const std::filesystem::path& folder, const Folders& folders) {
-    const std::filesystem::path place = platform::real_place(folder);
-    const std::string mount = platform::mount_elsewhere(folder);
-    bool is_earlier = true;
-    return std::ranges::any_of(folders, [&](const std::filesystem::path& other) {
-      if (other == folder) is_earlier = false;
-      if (other == folder) return false;
-      const std::filesystem::path others_place = platform::real_place(other);
-      return (is_earlier || others_place != place) && files::lies_in(place.native(), others_place.native()) &&
-             platform::mount_elsewhere(other) == mount;
-    });
-  }
+  /// Nothing while stopped.
+  std::shared_ptr<Locked<Folders>> folders = {};
 };
 
 }  // namespace monitors

@@ -7,14 +7,12 @@ namespace {
 
 using testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
 
-using platform::WatchQueue;
-
 TEST(WatchedFolders, KeepTheirWatchesUnderANewName) {
-  platform::WatchedFolders folders(std::make_shared<WatchQueue>(OpenFile()));
+  platform::WatchedFolders folders;
   for (const auto& [watch, folder] : {std::pair(1, "/top"), {2, "/top/a"}, {3, "/top/a/b"}, {4, "/top/ab"}})
     EXPECT_TRUE(folders.add(watch, folder, watch == 3));
   EXPECT_FALSE(folders.add(3, "/top/a/b", true));
-  EXPECT_EQ(WatchQueue::count_all().of_others, 1u);
+  EXPECT_EQ(folders.count_of_others(), 1u);
 
   folders.rename("/top/a", "/top/new/deeper");
   EXPECT_EQ(folders.folder_of(3), "/top/new/deeper/b");
@@ -34,11 +32,11 @@ TEST(WatchedFolders, KeepTheirWatchesUnderANewName) {
   folders.add(1, "/top/ab", false);  // the system gives a number again
   EXPECT_THAT(folders.within(""), ElementsAre(1));
   folders.forget(1);
-  EXPECT_EQ(WatchQueue::count_all().all + WatchQueue::count_all().of_others, 0u);
+  EXPECT_EQ(folders.count() + folders.count_of_others(), 0u);
 }
 
 TEST(WatchedFolders, HoldFoldersThatWereMovedIntoEachOtherWithoutEnd) {
-  platform::WatchedFolders folders(std::make_shared<WatchQueue>(OpenFile()));
+  platform::WatchedFolders folders;
   for (int watch = 0; watch < 100'000; ++watch) {
     folders.add(watch, "/top/outer", true);
     if (watch > 0) folders.rename("/top/inner", "/top/outer/inner");

@@ -68,11 +68,11 @@ class FullTable : public platform::FileEvents {
     }
     const std::filesystem::path folder;
   };
-  Result<std::unique_ptr<platform::FileWatch>> watch(const std::filesystem::path& folder,
+  Result<std::shared_ptr<platform::FileWatch>> watch(const std::filesystem::path& folder,
                                                      platform::FileEventReceiver,
                                                      std::optional<platform::ToldUntil>,
                                                      platform::Reach) override {
-    return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>(folder));
+    return std::shared_ptr<platform::FileWatch>(std::make_shared<Watch>(folder));
   }
 };
 
