@@ -13,12 +13,13 @@
 #include "base/tasks.h"
 #include "base/times.h"
 
-/// What happens to files below folders, told as it happens. One instance serves every monitor, and each folder
-/// has a thread and a queue of the system of its own: whoever floods or silences one does so to that one alone.
+/// What happens to files below folders, told as it happens. One instance serves every monitor, and each
+/// folder has a thread and a queue of the system of its own: whoever floods or silences one does so to that
+/// one alone.
 namespace platform {
 
-/// Where a watch looks at its folder. A thread that hangs elsewhere is never waited for, so each of the two has
-/// its own. The folder may change sides at any moment: whoever wants to see it in any case watches both.
+/// Where a watch looks at its folder. A thread that hangs elsewhere is never waited for, so each of the two
+/// has its own. The folder may change sides at any moment: whoever wants to see it in any case watches both.
 enum class Reach {
   /// While it lies on this computer.
   Here,
@@ -71,15 +72,15 @@ struct ToldUntil {
   std::map<std::string, uint64_t> folders;
 };
 
-/// Called on the folder's thread, which all its watches of the same reach share: be quick, and never wait. What
-/// they use must live as long as they do; hold it in shared pointers.
+/// Called on the folder's thread, which all its watches of the same reach share: be quick, and never wait.
+/// What they use must live as long as they do; hold it in shared pointers.
 struct FileEventReceiver {
   /// Before all others. From elsewhere it comes once the folder lies there, which on most computers is never.
   std::function<void()> begin = [] {};
   /// In the order in which it happened; never empty.
   std::function<void(const std::vector<FileEvent>&)> events;
-  /// Once for each folder that can't be watched, such as when the system's table of watches is full, or when it
-  /// gives no queue. It is tried again until it can, or is gone.
+  /// Once for each folder that can't be watched, such as when the system's table of watches is full, or when
+  /// it gives no queue. It is tried again until it can, or is gone.
   std::function<void(const UnwatchedFolder&)> unwatched = [](const UnwatchedFolder&) {};
   /// Now and then, after the events.
   std::function<void(const ToldUntil&)> told_until = [](const ToldUntil&) {};

@@ -27,15 +27,12 @@ class FolderEvents;
 
 /// One monitor's watch.
 struct Subscription : FileWatch {
-  Subscription(std::shared_ptr<FolderEvents> events, FileEventReceiver receiver,
-               std::optional<ToldUntil> since)
-      : events(std::move(events)), receiver(std::move(receiver)), since(std::move(since)) {}
   ~Subscription() override;
   std::optional<UnwatchedFolder> unwatched() const override;
 
-  const std::shared_ptr<FolderEvents> events;
-  const FileEventReceiver receiver;
-  /// These belong to the thread.
+  std::shared_ptr<FolderEvents> events;
+  FileEventReceiver receiver;
+  /// From here on it belongs to the thread.
   std::optional<ToldUntil> since;
   bool has_begun = false;
 };
@@ -98,8 +95,10 @@ std::optional<UnwatchedFolder> Subscription::unwatched() const { return events->
 Result<std::shared_ptr<FileWatch>> FolderEvents::watch(FileEventReceiver receiver,
                                                        std::optional<ToldUntil> since, Reach reach) {
   if (reach != reach_) return elsewhere_->watch(std::move(receiver), std::move(since), reach);
-  const auto subscription =
-      std::make_shared<Subscription>(shared_from_this(), std::move(receiver), std::move(since));
+  const auto subscription = std::make_shared<Subscription>();
+  subscription->events = shared_from_this();
+  subscription->receiver = std::move(receiver);
+  subscription->since = std::move(since);
   {
     const auto shared = shared_.lock_anyway();
     shared->subscriptions.push_back(subscription);
@@ -147,7 +146,8 @@ std::optional<UnwatchedFolder> FolderEvents::unwatched() {
   const auto shared = shared_.lock_anyway();
   if (shared->has_thread && turn_so_far() < kLongestTurn) return shared->unwatched;
   if (leads_elsewhere(folder_) != (reach_ == Reach::Elsewhere)) return std::nullopt;
-  const char* const why = shared->has_thread ? "the folder does not answer" : "the system has no watcher left";
+  const char* const why =
+      shared->has_thread ? "the folder does not answer" : "the system has no watcher left";
   return UnwatchedFolder{folder_, {error::Kind::Io, why}};
 }
 

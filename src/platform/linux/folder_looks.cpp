@@ -254,7 +254,8 @@ void FolderTrees::failed(const Look& look, int system_error) {
   const times::Time look_since = look.folder == place_ ? look.since : since;
   const times::Time earliest = std::min(failure_ ? failure_->since : look_since, look_since);
   // The person's folder comes first: there may be room for it when there is none for others'.
-  if (!failure_ || (!is_left_out && !unwatched())) failure_ = {look.folder, watch_error(system_error), earliest};
+  if (!failure_ || (!is_left_out && !unwatched()))
+    failure_ = {look.folder, watch_error(system_error), earliest};
   failure_->since = earliest;
 }
 

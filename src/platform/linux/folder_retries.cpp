@@ -69,8 +69,8 @@ void FolderTrees::look_at_opened(const std::string& path) {
   else look_at(path, kAlways);
 }
 
-/// The system tells a folder's number when it is watched again by its name. Nobody is told when the folder above
-/// the top gets another name, or when a link leads elsewhere.
+/// The system tells a folder's number when it is watched again by its name. Nobody is told when the folder
+/// above the top gets another name, or when a link leads elsewhere.
 void FolderTrees::look_for_another_top() {
   if (failure_ && failure_->folder == place_) return;  // it has no watch anyway
   const std::string before = std::exchange(place_, find_place());

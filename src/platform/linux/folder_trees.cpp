@@ -116,10 +116,8 @@ void FolderTrees::handle(const inotify_event& event) {
   if ((event.mask & IN_Q_OVERFLOW) != 0) return look_everywhere();
   const std::optional<std::string> folder = folders_.folder_of(event.wd);
   if (!folder) return;
-  if ((event.mask & IN_IGNORED) != 0) {
-    if (forget_watch(event.wd)) failed({.folder = *folder, .since = settled_}, kTooManyOfOthers);
-    return;
-  }
+  if ((event.mask & IN_IGNORED) != 0 && forget_watch(event.wd))
+    failed({.folder = *folder, .since = settled_}, kTooManyOfOthers);
   if ((event.mask & IN_MOVE_SELF) != 0) {
     // Any other folder's move was told by the one above it.
     if (*folder == place_) forget_tree(*folder);

@@ -24,13 +24,13 @@ struct inotify_event;
 
 namespace platform {
 
-/// Watches a folder with all below it through a queue of the system. It has no thread: whoever owns it waits for
-/// the queue, reads it, and lets it look through folders piece by piece. For one thread.
+/// Watches a folder with all below it through a queue of the system. It has no thread: whoever owns it waits
+/// for the queue, reads it, and lets it look through folders piece by piece. For one thread.
 ///
 /// Another account can make folders by the hundred thousand, in /tmp or in a shared folder among the person's
 /// own. So what counts is who owns a folder: those of the person and of root are looked through first, and
-/// others' take a quarter of all watches at most, and give them back where the person's need them. That some of
-/// others' have none is no failure.
+/// others' take a quarter of all watches at most, and give them back where the person's need them. That some
+/// of others' have none is no failure.
 ///
 /// What it doesn't reach it never asks anything of, since whoever does so may wait for ever.
 class FolderTrees {
@@ -38,8 +38,8 @@ class FolderTrees {
   static Result<FolderTrees> open(std::filesystem::path top, std::vector<std::filesystem::path> left_out = {},
                                   Reach reach = Reach::Here);
 
-  /// To be called first, and for whoever watches from then on, too. What changed since an earlier watch is told;
-  /// without one, what the top held before the first asked for it is old news.
+  /// To be called first, and for whoever watches from then on, too. What changed since an earlier watch is
+  /// told; without one, what the top held before the first asked for it is old news.
   void watch(const std::optional<ToldUntil>& since = {}, times::Time asked_at = times::now());
 
   /// Whether another FolderTrees has to watch the top.

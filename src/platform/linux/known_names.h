@@ -10,9 +10,9 @@
 
 namespace platform {
 
-/// Which names the files of watched folders have, or had. All together take the same little room for any number
-/// of them, so the more there are, the more often a new name seems known; a known one never seems new. A folder
-/// goes by its watch, which it keeps under another name. For one thread.
+/// Which names the files of watched folders have, or had. All together take the same little room for any
+/// number of them, so the more there are, the more often a new name seems known; a known one never seems new.
+/// A folder goes by its watch, which it keeps under another name. For one thread.
 class KnownNames {
  public:
   /// Whether it was known before.

@@ -24,29 +24,23 @@ WatchedFolders::WatchedFolders(OpenFile queue) : queue_(new Queue{std::move(queu
   queues->push_back(queue_);
 }
 
-WatchedFolders::Queue::~Queue() {
-  count_ -= count;
-  count_of_others_ -= of_others.size();
+std::size_t WatchedFolders::count_of_others() const {
+  const auto queues = queues_.lock_anyway();
+  return queue_->of_others.size();
 }
 
 bool WatchedFolders::end_one_of_others() {
   const auto queues = queues_.lock_anyway();
-  std::shared_ptr<Queue> most;
   for (const auto& known : *queues) {
     const auto queue = known.lock();
-    if (queue && queue->of_others.size() > (most ? most->of_others.size() : 0)) most = queue;
+    if (queue == nullptr || queue->of_others.empty()) continue;
+    const auto latest = std::prev(queue->of_others.end());
+    ::inotify_rm_watch(queue->file.number(), *latest);
+    queue->of_others.erase(latest);
+    --count_;
+    return true;
   }
-  if (most == nullptr) return false;
-  const int watch = *most->of_others.rbegin();
-  ::inotify_rm_watch(most->file.number(), watch);
-  most->ended.insert(watch);
-  most->uncount(watch);
-  return true;
-}
-
-void WatchedFolders::Queue::uncount(int watch) {
-  --count, --count_;
-  count_of_others_ -= of_others.erase(watch);
+  return false;
 }
 
 bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
@@ -56,9 +50,11 @@ bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   clear(place);
   place.watch = watch;
   by_watch_[watch] = &place;
+  place.is_others = is_others;
   const auto queues = queues_.lock_anyway();
-  ++queue_->count, ++count_;
-  if (is_others) count_of_others_ += queue_->of_others.insert(watch).second;
+  if (is_others) queue_->of_others.insert(watch);
+  else ++queue_->persons;
+  ++count_;
   return true;
 }
 
@@ -141,8 +137,9 @@ bool WatchedFolders::clear(Place& place) {
   const int watch = std::exchange(place.watch, kNone);
   by_watch_.erase(watch);
   const auto queues = queues_.lock_anyway();
-  const bool had_ended = queue_->ended.erase(watch) != 0;
-  if (!had_ended) queue_->uncount(watch);
+  const bool had_ended = place.is_others && queue_->of_others.erase(watch) == 0;
+  if (!place.is_others) --queue_->persons;
+  if (!had_ended) --count_;
   return had_ended;
 }
 

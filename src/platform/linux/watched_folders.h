@@ -15,12 +15,12 @@
 
 namespace platform {
 
-/// A queue of the system, and which folder each of its watches stands for. The system tells of a watch's number alone, and a folder
-/// that is renamed keeps its watch. However many folders lie in one, renaming it takes no longer: another
-/// account may do so thousands of times.
+/// A queue of the system, and which folder each of its watches stands for. The system tells of a watch's
+/// number alone, and a folder that is renamed keeps its watch. However many folders lie in one, renaming it
+/// takes no longer: another account may do so thousands of times.
 ///
-/// The system has one table of watches for all queues of an account. So these are counted together, and whoever
-/// needs room for the person's folders takes it from other accounts', in whatever queue those are.
+/// The system has one table of watches for all queues of an account. So these are counted together, and
+/// whoever needs room for the person's folders takes it from other accounts', in whatever queue those are.
 class WatchedFolders {
  public:
   explicit WatchedFolders(OpenFile queue = OpenFile());
@@ -34,11 +34,12 @@ class WatchedFolders {
   /// Whether it ended already, for the person's folders in some queue.
   bool forget(int watch);
 
-  /// In all queues.
+  /// Of all queues.
   static std::size_t count() { return count_; }
-  static std::size_t count_of_others() { return count_of_others_; }
-  /// The latest where there are most, so that those stay which were there before somebody made too many. The
-  /// system tells their queue that it ended. False when there is none.
+  /// Of this one alone.
+  std::size_t count_of_others() const;
+  /// The latest, so that those stay which were there before somebody made too many. The system tells its
+  /// queue that it ended. False when there is none.
   static bool end_one_of_others();
 
   /// With everything below it. What had the new name is forgotten.
@@ -48,15 +49,12 @@ class WatchedFolders {
 
  private:
   struct Queue {
-    ~Queue();
-    void uncount(int watch);
+    ~Queue() { count_ -= persons + of_others.size(); }
     const OpenFile file;
-    std::size_t count = 0;
+    std::size_t persons = 0;
     std::set<int> of_others = {};
-    /// For the person's folders, and the system has not told it yet.
-    std::set<int> ended = {};
   };
-  static inline std::atomic<std::size_t> count_, count_of_others_;
+  static inline std::atomic<std::size_t> count_;
   /// Whoever holds these may also reach what is in them.
   static inline Locked<std::vector<std::weak_ptr<Queue>>> queues_;
 
@@ -66,6 +64,7 @@ class WatchedFolders {
     const std::string* name = nullptr;  ///< its key there
     std::map<std::string, std::unique_ptr<Place>, std::less<>> below;
     int watch = kNone;
+    bool is_others = false;
     ~Place();
   };
   static constexpr int kNone = -1;

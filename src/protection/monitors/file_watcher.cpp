@@ -49,11 +49,11 @@ FileWatcher::Sides::Make FileWatcher::side_maker(const scans::Services& services
         ScanLoop(services, changed, archives, scanned_until, start).run(stop);
       });
     };
-    return {
-        .heard = changed,
-        .start_threads = [=] { return error::or_tell("Failed to start the real-time scanner", scan()); },
-        .receiver = {.unwatched = tell, .told_until = [=](const auto& until) { changed->heard_until(until); }},
-        .since = scanned_until.since()};
+    return {.heard = changed,
+            .start_threads = [=] { return error::or_tell("Failed to start the real-time scanner", scan()); },
+            .receiver = {.unwatched = tell,
+                         .told_until = [=](const auto& until) { changed->heard_until(until); }},
+            .since = scanned_until.since()};
   };
 }
 
@@ -67,12 +67,13 @@ void FileWatcher::stop() {
 
 void FileWatcher::finish() {
   if (!is_running()) return sides_.stop();
-  std::erase_if(sides_.all, [&](Sides::Side& side) {
-    if (side.reach != platform::Reach::Here) return false;
-    side.heard->finish(std::move(side.watch));
+  const auto here = std::ranges::partition(
+      sides_.all, [](const Sides::Side& side) { return side.reach == platform::Reach::Elsewhere; });
+  for (Sides::Side& side : here) {
     finishing_.push_back(side.heard);
-    return true;
-  });
+    side.heard->finish(std::move(side.watch));
+  }
+  sides_.all.erase(here.begin(), here.end());
   sides_.stop();
   logging::info("Real-time file watcher works off what waits");
 }

@@ -9,7 +9,7 @@ template <class Change>
 void PathQueue::change(Change change_it) {
   {
     const std::lock_guard lock(mutex_);
-    change_it();
+    if (!closed_) change_it();
   }
   changed_.notify_all();
 }

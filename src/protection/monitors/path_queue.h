@@ -32,7 +32,7 @@ class PathQueue {
   void folder_renamed(const std::string& from, const std::string& to);
   /// To be called whenever events were heard: what is gone by now may wait no longer.
   void events_heard();
-  /// Ends the wait of whoever takes them, and gives no more.
+  /// Takes no more paths, and ends the wait of whoever takes them.
   void close();
   /// Ends the current or the next wait.
   void wake();

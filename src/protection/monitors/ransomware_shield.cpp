@@ -88,18 +88,6 @@ std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
   return platform::is_another_accounts(facts->owner);
 }
 
-/// With very many folders below, it may fail later; the status then says so.
-Result<std::shared_ptr<platform::FileWatch>> try_to_watch(platform::FileEvents& events,
-                                                          const std::filesystem::path& folder,
-                                                          const std::stop_token& stop) {
-  const auto is_known = std::make_shared<WakeUp>();
-  auto trial = TRY(events.watch(
-      folder, {.events = [](const auto&) {}, .told_until = [is_known](const auto&) { is_known->raise(); }}));
-  system_clock().wait(stop, 2s, {is_known.get()});
-  if (const auto unwatched = trial->unwatched()) return unwatched->error;
-  return trial;
-}
-
 void raise_alert(const std::filesystem::path& folder, db::Database& store) {
   logging::error("RANSOMWARE ALERT: many files in {} changed quickly and now look encrypted",
                  logging::Path{folder});
@@ -222,19 +210,21 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
                                              const std::stop_token& stop) {
   const std::filesystem::path added = without_last_slash(folder);
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return {};
-  protected_dirs_.push_back(added);
+  // With very many folders below, it may fail later; the status then says so.
   const auto watch = [&]() -> Result<> {
-    const auto trial = TRY(try_to_watch(*sides_.events, added, stop));
+    const auto is_known = std::make_shared<WakeUp>();
+    const auto trial = TRY(sides_.events->watch(
+        added, {.events = [](const auto&) {}, .told_until = [=](const auto&) { is_known->raise(); }}));
+    system_clock().wait(stop, 2s, {is_known.get()});
+    if (const auto unwatched = trial->unwatched()) return unwatched->error;
     return sides_.add(added, kFailed, side_maker());
   };
-  const Result<> watched =
-      sides_.folders ? error::or_tell("Failed to watch " + added.native(), watch()) : Result<>();
-  if (!watched.ok()) protected_dirs_.pop_back();
-  if (!watched.ok()) return watched;
+  if (sides_.folders) TRY(error::or_tell("Failed to watch " + added.native(), watch()));
   for (const auto& side : sides_.all) {
     for (auto* activity : {&side.heard->persons, &side.heard->others})
       activity->lock_anyway()->tracker.protect(platform::real_place(added));
   }
+  protected_dirs_.push_back(added);
   return {};
 }
 

@@ -20,12 +20,6 @@ constexpr auto kBetweenSavedRows = 5s;
 constexpr auto kBetweenNotes = 200ms;
 constexpr auto kBetweenLooksAtTheEnd = 50ms;
 
-/// The earlier of two moments that may not come at all.
-std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
-  if (!a || !b) return a ? a : b;
-  return std::min(*a, *b);
-}
-
 }  // namespace
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
@@ -137,10 +131,12 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  const auto look_again =
-      changed_->is_finishing() ? std::optional(now + kBetweenLooksAtTheEnd) : std::nullopt;
-  return earlier(earlier(save_cache_at_, earlier(note_progress_at_, look_again)),
-                 cloud_.next_question(changed_->files().is_urgent(), now));
+  std::optional<Moment> earliest = cloud_.next_question(changed_->files().is_urgent(), now);
+  if (changed_->is_finishing()) earliest = now + kBetweenLooksAtTheEnd;
+  for (const auto& at : {save_cache_at_, note_progress_at_}) {
+    if (at) earliest = std::min(earliest.value_or(*at), *at);
+  }
+  return earliest;
 }
 
 }  // namespace monitors

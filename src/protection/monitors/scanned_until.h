@@ -11,8 +11,8 @@
 
 namespace monitors {
 
-/// Until when real-time protection has scanned every change in a folder, kept in the store: what waits when the program
-/// ends, however it does, is found by the next start. For one thread at a time.
+/// Until when real-time protection has scanned every change in a folder, kept in the store: what waits when
+/// the program ends, however it does, is found by the next start. For one thread at a time.
 class ScannedUntil {
  public:
   /// Each reach has a note of its own.

@@ -18,9 +18,9 @@
 
 namespace monitors {
 
-/// How a monitor watches folders. Another account may flood one, and another computer may keep whoever looks into
-/// one waiting for ever. So each has a side for each platform::Reach, with a watch and threads of its own: none
-/// ever waits for another.
+/// How a monitor watches folders. Another account may flood one, and another computer may keep whoever looks
+/// into one waiting for ever. So each has a side for each platform::Reach, with a watch and threads of its
+/// own: none ever waits for another.
 template <class Heard>
 struct WatchSides {
   struct Side {
@@ -34,8 +34,8 @@ struct WatchSides {
     platform::Reach reach = platform::Reach::Here;
     std::shared_ptr<platform::FileWatch> watch = {};
   };
-  /// Gives a side that has no watch yet, whose threads are to start by what it is given: at once for what lies on
-  /// this computer, and for elsewhere when the folder lies there.
+  /// Gives a side that has no watch yet, whose threads are to start by what it is given: at once for what
+  /// lies on this computer, and for elsewhere when the folder lies there.
   using Make = std::function<Side(const std::filesystem::path& folder, platform::Reach, Tasks::Start)>;
   using Folders = std::vector<std::filesystem::path>;
 
@@ -94,8 +94,8 @@ struct WatchSides {
     return found;
   }
 
-  /// Of folders that lie in each other, each hears what happens in the inner one, and so it is with two names for
-  /// one. The outermost tells it, and the first name. Links may lead elsewhere at any moment.
+  /// Of folders that lie in each other, each hears what happens in the inner one, and so it is with two names
+  /// for one. The outermost tells it, and the first name. Links may lead elsewhere at any moment.
   static bool is_told_by(const std::filesystem::path& folder, const Folders& folders) {
     const std::string place = platform::real_place(folder), mount = platform::mount_elsewhere(folder);
     const auto tells = std::ranges::min_element(folders, {}, [&](const std::filesystem::path& other) {

@@ -178,6 +178,25 @@ TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
   EXPECT_TRUE(soon([&] { return stats().files_monitored >= 20'001; })) << stats().files_monitored;
 }
 
+TEST_F(FileWatcherTest, WhatLiesInTwoWatchedFoldersIsScannedOnce) {
+  watcher_.stop();
+  const auto inner = downloads_ / "inner", link = folder_.path() / "link";
+  std::filesystem::create_directory(inner);
+  std::filesystem::create_directory_symlink(downloads_, link);
+  ASSERT_TRUE(watcher_.start_with_paths({inner, downloads_, link, inner}, services_).ok());
+  EXPECT_TRUE(vanishes(write("inner/test.com", eicar())));
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+  std::this_thread::sleep_for(100ms);
+  EXPECT_EQ(attempts_, 2);
+  EXPECT_THAT(log(), SizeIs(2));
+
+  // From now on they are two.
+  std::filesystem::create_directory(folder_.path() / "other");
+  std::filesystem::remove(link);
+  std::filesystem::create_directory_symlink(folder_.path() / "other", link);
+  EXPECT_TRUE(vanishes(put_file(folder_.path() / "other/test.com", eicar())));
+}
+
 /// Examines an archive for as long as the test wants.
 class SlowWithArchives : public engine::plugin::DetectionEngine {
  public:
