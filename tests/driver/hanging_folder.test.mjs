@@ -79,14 +79,16 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
     });
   }
 
-  for (const [kind, whose] of [
-    ["fuse.sshfs", "another share"],
-    ["fuse.encfs", "an encrypted folder whose files lie on one"], // which counts as this computer's
+  for (const [kind, place, whose] of [
+    ["fuse.sshfs", "Documents", "another share"],
+    ["fuse.encfs", "Documents", "an encrypted folder whose files lie on one"], // which counts as this computer's
+    ["fuse.encfs", "vault", "a link into such a folder"],
   ]) {
     test(`a share beside ${whose}`, async (t) => {
-      const made = await homeWithHangingFolder(t, "Documents", "a folder is listed", kind);
+      const made = await homeWithHangingFolder(t, place, "a folder is listed", kind);
       if (!made) return t.skip("no such mounts here");
-      const { home, silent, mountAnother } = made;
+      const { home, folder, silent, mountAnother } = made;
+      if (place !== "Documents") symlinkSync(join(folder, "deeper"), join(home, "Documents"));
       await mountAnother("Downloads");
       const driver = await Driver.start(home, noCloud);
       await silent;

@@ -8,6 +8,7 @@
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 
+#include "platform/answering.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
@@ -115,7 +116,8 @@ std::filesystem::path real_place(const std::filesystem::path& path) {
     std::filesystem::path target;
     const auto mounts = current_mounts();
     const Mount* const mount = mount_of(*mounts, next);
-    const bool may_be_link = mount == nullptr || (!mount->is_elsewhere && mount->point != next);
+    const bool may_be_link = mount == nullptr || (!mount->is_elsewhere && mount->point != next &&
+                                                  (!mount->may_fall_silent || answers(mount->point)));
     if (links < kMostLinks && may_be_link) target = std::filesystem::read_symlink(next, is_no_link);
     if (target.empty()) {
       at = next;
