@@ -152,10 +152,9 @@ Result<std::unordered_set<std::string>> Database::reviewed_ids() {
 }
 
 Result<> Database::add_reviewed(std::string_view id) {
-  constexpr std::size_t kMost = 1000;
   return change_list<std::string>(kReviewed, [&](std::vector<std::string>& ids) {
     if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
-    keep_last(ids, kMost);
+    keep_last(ids, kMostAlerts);
   });
 }
 
