@@ -26,11 +26,11 @@ class Deciding {
   const std::string& source() const { return source_; }
 
   void settled() { taken_ = {}; }
+  /// The same, and the scan shows it as quarantined.
+  void quarantined();
   /// The file is not what was found any more. What there is to decide on tells only a new look at it, for
   /// which it waits.
   void has_changed(db::Database& store);
-  /// The same, and the scan shows it as quarantined.
-  void quarantined();
 
  private:
   using Reviewable = decltype(state::ScanState::reviewable_ids);

@@ -117,8 +117,8 @@ Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, st
   if (taken.ok()) return taken;
   // Browsers set the rights of a file when it has its last name, which doesn't make it another one.
   const files::Facts now = look();
-  const bool only_rights_changed = now.changed != before.changed && now.modified == before.modified &&
-                                   now.size == before.size && now.identity == before.identity;
+  const bool only_rights_changed = now != before && now.identity == before.identity &&
+                                   now.size == before.size && now.modified == before.modified;
   return only_rights_changed ? take_in(file, id, sha256, threat, largest, given_up) : taken;
 }
 

@@ -218,8 +218,10 @@ TEST_F(FileWatcherTest, FindsAnUnfinishedDownloadAfterTheNextStart) {
   const auto download = write("test.com.part", eicar());
   std::this_thread::sleep_for(500ms);  // everything else is scanned, which is noted
   watcher_.stop();
-  ASSERT_TRUE(start().ok());
+  FileWatcher next_run(tasks_, platform::FileEvents::make(tasks_, {}));
+  ASSERT_TRUE(next_run.start_with_paths({downloads_}, services_).ok());
   EXPECT_TRUE(vanishes(download));
+  next_run.stop();
 }
 
 TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
