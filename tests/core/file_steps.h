@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <filesystem>
 #include <functional>
 
 /// For tests of what happens between two steps of work on files. A step is a call that changes files: a
@@ -17,6 +19,10 @@ void fill_disk(bool full);
 
 /// Whether every disk refuses permission bits, as USB sticks do.
 void refuse_modes(bool refuse);
+
+/// Reads of this file's 4096 bytes from `offset` on fail, as on a disk with a bad sector. Nothing fails any more
+/// without a file.
+void damage_sector(const std::filesystem::path& file = {}, uint64_t offset = 0);
 
 /// Runs `work` in a child process that dies at this step as by `kill -9`. True when it did, false when the
 /// work ended before; a child that ends in any other way fails the test.
