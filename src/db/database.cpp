@@ -40,12 +40,17 @@ Result<Sqlite> open_reader(const std::filesystem::path& file) {
   return reader;
 }
 
+/// Which file has the store's name: another one, once a damaged one was mended.
+auto identity_of(const std::filesystem::path& file) { return files::facts(file).value_or({}).identity; }
+
 /// SQLite asks for this byte first in every other program. In our mode it doesn't, so each Quelvane asks
 /// itself.
 Result<OpenFile> take_from_others(const std::filesystem::path& file) {
   constexpr uint64_t kAskedForFirst = 0x40000000;
   OpenFile guard = TRY(files::open_to_write_over(file));
   TRY(platform::lock_byte(guard, kAskedForFirst));
+  // Whoever had it until now may have put a mended one in its place.
+  if (TRY(files::facts(guard)).identity != identity_of(file)) return error::io(EWOULDBLOCK);
   return guard;
 }
 
@@ -68,20 +73,17 @@ void end_sqlites_own_lock(const std::filesystem::path& file) {
   files::open_regular(file).value_or(OpenFile());
 }
 
-/// Which file has the store's name: another one, once a damaged one was mended.
-auto identity_of(const std::filesystem::path& file) { return files::facts(file).value_or({}).identity; }
-
 }  // namespace
 
 Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& folder) {
   TRY(error::or_tell("Failed to create app data dir", files::create_private_folder(folder)));
 
   const std::filesystem::path file = folder / "quelvane.db";
-  TRY(mending::go_on(file));
   keep_private(file);
-  // First of all: what another process is just writing would look damaged, and be mended.
+  // Before anything reads it: what another process is just writing would look damaged, and be mended.
   files_apart::File guard = TRY(keep_others_out(file));
   const auto guarded = identity_of(file);
+  TRY(mending::go_on(file));
   Sqlite writer = TRY(open_writer(file));
   if (identity_of(file) != guarded) guard = TRY(keep_others_out(file));
   if (guard) end_sqlites_own_lock(file);
