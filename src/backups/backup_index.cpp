@@ -57,14 +57,6 @@ std::vector<std::filesystem::path> unlisted_copies(const std::filesystem::path& 
   return copies;
 }
 
-/// Without copies, nothing is to tell any more whose they were.
-void remove_unneeded_note(const std::filesystem::path& folder) {
-  FolderEntries entries(folder);
-  for (const auto& entry : entries)
-    if (version_of(entry.path())) return;
-  if (entries.listed().ok()) files::remove(folder / kPathNote).ignore();  // the next start tries again
-}
-
 Result<BackupList> read_list(const std::filesystem::path& file) {
   return record::read<BackupList>(TRY(files::read(file, kLargestList)));
 }
@@ -130,12 +122,12 @@ void BackupIndex::note_path(const std::string& original_path) const {
   if (file.ok() && !files::write_all(*file, original_path).ok()) files::remove(note).ignore();
 }
 
-void BackupIndex::forget_path(const std::string& original_path) const {
-  remove_unneeded_note(place_of(original_path, 1).parent_path());
-}
-
-void BackupIndex::forget_paths_without_copies() const {
-  for (const std::filesystem::path& folder : folders_in(folder_)) remove_unneeded_note(folder);
+void BackupIndex::forget_path(const BackupEntry& last) const {
+  const std::filesystem::path copy = last.backup_path;
+  FolderEntries entries(copy.parent_path());
+  for (const auto& entry : entries)
+    if (version_of(entry.path()) && entry.path() != copy) return;  // it came back since the start
+  if (entries.listed().ok()) files::remove(copy.parent_path() / kPathNote).ignore();
 }
 
 Result<> BackupIndex::write(const BackupList& list) const {

@@ -26,10 +26,8 @@ class BackupIndex {
   BackupList read() const;
   /// Has the copies of this file tell whose they are. Without it they are lost together with the list.
   void note_path(const std::string& original_path) const;
-  /// For a file whose last copy is gone.
-  void forget_path(const std::string& original_path) const;
-  /// The same for all of them, after a crash.
-  void forget_paths_without_copies() const;
+  /// For a file whose last copy is about to go: a copy that is only away must still tell when it comes back.
+  void forget_path(const BackupEntry& last) const;
 
   /// Replaces the list whole: after a failure the disk has the old one.
   Result<> write(const BackupList& list) const;

@@ -140,7 +140,6 @@ BackupManager::BackupManager(const fs::path& data_folder)
   const auto kept = kept_->lock_anyway();
   kept->list = kept->index.read();
   files::remove_unfinished(folder_);
-  kept->index.forget_paths_without_copies();
   for (const auto& [path, versions] : kept->list)
     kept->index.note_path(path);  // earlier versions of Quelvane did not
   for (const auto& note : FolderEntries(folder_)) {
@@ -297,12 +296,10 @@ Result<> BackupManager::delete_backup(const std::string& path, uint32_t version)
   std::vector<BackupEntry>& versions = known->second;
   const auto entry = std::ranges::find(versions, version, &BackupEntry::version);
   if (entry == versions.end()) return no_version(version);
+  if (versions.size() == 1) kept->index.forget_path(*entry);
   TRY(explain("Failed to delete backup", files::remove(entry->backup_path)));
   versions.erase(entry);
-  if (versions.empty()) {
-    kept->index.forget_path(path);
-    kept->list.erase(known);
-  }
+  if (versions.empty()) kept->list.erase(known);
   // Where this fails, the next start sees that the copy is gone.
   const Result<> written = kept->index.write(kept->list);
   if (!written.ok()) logging::warn("The list of backups is not up to date: {}", written.error().message);

@@ -53,15 +53,16 @@ TEST_F(LocalBackups, AnOlderListCostsNoVersionThatIsNewer) {
 
 /// As one that is taken into quarantine, and comes back later.
 TEST_F(LocalBackups, AVersionThatWasAwayIsListedAgain) {
-  keep(3);
-  const fs::path copy = manager_.all_versions().at(1).backup_path, away = folder_.path() / "away";
+  keep(1);
+  const fs::path copy = manager_.all_versions().at(0).backup_path, away = folder_.path() / "away";
   fs::rename(copy, away);
   manager_ = BackupManager(data_);
-  EXPECT_EQ(versions_in(manager_), "1 3");
-  write("4");
-  manager_.backup_keeping(file_).value();
+  EXPECT_EQ(versions_in(manager_), "");
+  const fs::path other = put_file(folder_.path() / "other", "other");
+  manager_.backup_keeping(other).value();
   fs::rename(away, copy);
-  EXPECT_EQ(versions_in(BackupManager(data_)), "1 2 3 4");
+  manager_ = BackupManager(data_);
+  EXPECT_EQ(manager_.get_file_versions(file_).size(), 1u);
 }
 
 /// They may be all that is left of a file.
