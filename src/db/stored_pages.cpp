@@ -153,7 +153,7 @@ void StoredPages::read_log() {
 
 bool StoredPages::are_trusted() const {
   if (has_lost_changes_) return false;
-  // A new file; beside one, SQLite would delete the log. Or one that SQLite can't open.
+  // It is new, where SQLite would delete a log beside it, or it can't be read, and SQLite would fail.
   if (read_at(file_, 0, 1).empty()) return size_of_file_ == 0 && in_log_.empty();
   const std::string first = page(1);
   return is_sound_head(first) && page_size_in(first) == page_size_;

@@ -20,7 +20,6 @@ std::atomic<bool> loses_answer = false;
 
 /// By its number on the disk; 0 for none.
 std::atomic<ino_t> damaged_file = 0;
-std::atomic<off_t> damaged_from = 0;
 
 bool is_the_step() { return steps_left >= 0 && steps_left-- == 0; }
 
@@ -45,16 +44,11 @@ int add_to_disk(long call, Arguments... arguments) {
 ssize_t read_from_disk(int file, void* bytes, size_t size, off_t offset) {
   constexpr off_t kSector = 4096;
   struct stat found {};
-  const off_t begin = damaged_from;
-  if (damaged_file != 0 && ::fstat(file, &found) == 0 && found.st_ino == damaged_file &&
-      offset < begin + kSector && offset + static_cast<off_t>(size) > begin) {
-    if (offset >= begin) {
-      errno = EIO;
-      return -1;
-    }
-    size = static_cast<size_t>(begin - offset);
-  }
-  return ::syscall(SYS_pread64, file, bytes, size, offset);
+  const bool may_fail = damaged_file != 0 && offset < kSector;
+  if (!may_fail || ::fstat(file, &found) != 0 || found.st_ino != damaged_file)
+    return ::syscall(SYS_pread64, file, bytes, size, offset);
+  errno = EIO;
+  return -1;
 }
 
 }  // namespace
@@ -112,10 +106,9 @@ void fill_disk(bool full) { is_full = full; }
 
 void refuse_modes(bool refuse) { refuses_modes = refuse; }
 
-void damage_sector(const std::filesystem::path& file, uint64_t offset) {
+void damage_first_sector(const std::filesystem::path& file) {
   struct stat found {};
-  damaged_file = !file.empty() && ::stat(file.c_str(), &found) == 0 ? found.st_ino : 0;
-  damaged_from = static_cast<off_t>(offset);
+  damaged_file = ::stat(file.c_str(), &found) == 0 ? found.st_ino : 0;
 }
 
 bool killed_at(int step, const std::function<void()>& work) {

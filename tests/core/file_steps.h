@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <functional>
 
@@ -20,9 +19,9 @@ void fill_disk(bool full);
 /// Whether every disk refuses permission bits, as USB sticks do.
 void refuse_modes(bool refuse);
 
-/// Reads of this file's 4096 bytes from `offset` on fail, as on a disk with a bad sector. Nothing fails any more
-/// without a file.
-void damage_sector(const std::filesystem::path& file = {}, uint64_t offset = 0);
+/// The first 4096 bytes of this file can't be read from now on, as on a disk with a bad sector. An empty path
+/// ends that.
+void damage_first_sector(const std::filesystem::path& file);
 
 /// Runs `work` in a child process that dies at this step as by `kill -9`. True when it did, false when the
 /// work ended before; a child that ends in any other way fails the test.

@@ -78,7 +78,8 @@ test("a second program is kept off the store, also where the lock on its folder 
   for (let i = 0; !answer; i++) await first.result("set_setting", { key: `${i % 3000}`, value: "x".repeat((i * 31) % 9000) });
   assert.match(answer.failed, /another program uses it/);
   await first.end();
-  assert.equal(execFileSync("sqlite3", [join(dataFolder(home), "quelvane.db"), "PRAGMA integrity_check"], { encoding: "utf8" }), "ok\n");
+  const check = [join(dataFolder(home), "quelvane.db"), "PRAGMA integrity_check"];
+  assert.equal(execFileSync("sqlite3", check, { encoding: "utf8" }), "ok\n");
 });
 
 test("no damaged file of ours keeps protection from starting", async (t) => {

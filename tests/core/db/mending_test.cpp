@@ -323,9 +323,9 @@ TEST_F(Mending, ABadSectorTakesOnlyWhatItHolds) {
        {std::pair(whole, file), std::pair(logged, file), std::pair(logged, log)}) {
     fs::remove(log);
     copy_store(store, file);
-    file_steps::damage_sector(damaged);
+    file_steps::damage_first_sector(damaged);
     const auto opened = db::Database::open(folder_.path());
-    file_steps::damage_sector();
+    file_steps::damage_first_sector("");
     ASSERT_TRUE(opened.ok()) << opened.error().display();
     EXPECT_EQ(unharmed(settings, (*opened)->get_all_settings().value()).size(), settings.size()) << damaged;
     EXPECT_EQ((*opened)->get_quarantine_items()->size(), 60u) << damaged;
