@@ -86,7 +86,7 @@ class SettingsInHand {
 class Database : public std::enable_shared_from_this<Database> {
  public:
   /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to
-  /// date.
+  /// date. Fails after some seconds while it is open anywhere else, also in this process.
   static Result<std::shared_ptr<Database>> open(const std::filesystem::path& folder);
 
   // settings.cpp: small remembered texts
