@@ -11,21 +11,6 @@ void PathQueue::push(const std::string& path, bool is_program) {
 
 void PathQueue::push_last(const std::string& path) { add_to(others_, path); }
 
-void PathQueue::push_unfinished(const std::string& path) {
-  constexpr std::chrono::seconds kUntilNamed{2};
-  constexpr std::size_t kMostResting = 1000;  // each turn goes over all of them
-  {
-    const std::lock_guard lock(mutex_);
-    if (resting_.size() < kMostResting) {
-      const Moment now = Moment::clock::now();
-      Rest& rest = resting_[path];
-      if (rest.until <= now) rest.has_changed = false;  // that rest is over
-      if (!rest.has_changed) rest.until = std::max(rest.until, now + kUntilNamed);
-    }
-  }
-  push(path, false);
-}
-
 void PathQueue::add_to(WaitingFiles& files, const std::string& path) {
   {
     const std::lock_guard lock(mutex_);
@@ -42,6 +27,21 @@ bool PathQueue::is_put_off(const std::string& path, bool is_others) {
   auto& [since, until, has_changed] = resting->second;
   if (!std::exchange(has_changed, true)) later_.emplace(until, Later{path, is_others});
   return true;
+}
+
+void PathQueue::push_unfinished(const std::string& path) {
+  constexpr std::chrono::seconds kUntilNamed{2};
+  constexpr std::size_t kMostResting = 1000;  // each turn goes over all of them
+  {
+    const std::lock_guard lock(mutex_);
+    if (resting_.size() < kMostResting) {
+      const Moment now = Moment::clock::now();
+      Rest& rest = resting_[path];
+      if (rest.until <= now) rest.has_changed = false;  // that rest is over
+      if (!rest.has_changed) rest.until = std::max(rest.until, now + kUntilNamed);
+    }
+  }
+  push(path, false);
 }
 
 void PathQueue::begin_rest(Moment now) {
