@@ -118,11 +118,8 @@ void FolderTrees::handle(const inotify_event& event) {
   if (!folder) return;
   if ((event.mask & IN_IGNORED) != 0 && forget_watch(event.wd))
     failed({.folder = *folder, .since = settled_}, kTooManyOfOthers);
-  if ((event.mask & IN_MOVE_SELF) != 0) {
-    // Any other folder's move was told by the one above it.
-    if (*folder == place_) forget_tree(*folder);
-    return;
-  }
+  // Any other folder's move was told by the one above it.
+  if ((event.mask & IN_MOVE_SELF) != 0 && *folder == place_) forget_tree(*folder);
   if (event.len == 0) return;
   const std::string path = *folder + '/' + event.name;
   // Nobody can open that. Another account can make such folders by moving them into each other, and with all
