@@ -34,7 +34,7 @@ struct Subscription : FileWatch {
   FileEventReceiver receiver;
   /// From here on it belongs to the thread.
   std::optional<ToldUntil> since;
-  bool has_begun = false;
+  std::atomic<bool> has_begun = false;
 };
 using Subscriptions = std::vector<std::shared_ptr<Subscription>>;
 
@@ -197,7 +197,7 @@ void FolderEvents::take_subscriptions(FolderTrees& trees) {
   if (!asked_at) return;
   std::optional<ToldUntil> since;
   for (const auto& subscription : subscriptions()) {
-    if (!std::exchange(subscription->has_begun, true)) subscription->receiver.begin();
+    if (!subscription->has_begun.exchange(true)) subscription->receiver.begin();
     if (subscription->since) since = std::exchange(subscription->since, std::nullopt);
   }
   trees.watch(since, *asked_at);
