@@ -1,22 +1,43 @@
 #include "platform/accounts.h"
 
+#include <fcntl.h>
 #include <pwd.h>
 #include <unistd.h>
 
-#include "base/files.h"
+#include "platform/held_folder.h"
 #include "platform/mounts.h"
 
 namespace platform {
+
+namespace {
+
+OpenFile hold(const std::filesystem::path& folder) {
+  return OpenFile(::open(folder.c_str(), O_PATH | O_CLOEXEC));
+}
+
+std::filesystem::path nearest_there(std::filesystem::path folder) {
+  while (folder.has_relative_path() && !files::exists(folder)) folder = folder.parent_path();
+  return folder;
+}
+
+}  // namespace
 
 uint32_t own_account() { return ::geteuid(); }
 
 bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != own_account(); }
 
+bool is_open_to_others(const std::filesystem::path& folder) {
+  constexpr uid_t kSomebodyElse = -1;
+  return !is_name_ours(hold(folder), kSomebodyElse);
+}
+
 bool may_be_another_accounts(const std::filesystem::path& file) {
   // Not of the file itself: another account could have a link there, and pass for somebody distant.
-  if (leads_elsewhere(file.parent_path())) return false;
+  const std::filesystem::path folder = file.parent_path();
+  if (leads_elsewhere(folder)) return false;
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
-  return !facts.ok() || is_another_accounts(facts->owner);
+  if (!facts.ok()) return is_open_to_others(nearest_there(folder));
+  return is_another_accounts(facts->owner) || !is_name_ours(hold(folder), facts->owner);
 }
 
 std::string name_of_account(uint32_t number) {
