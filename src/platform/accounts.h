@@ -13,7 +13,8 @@ uint32_t own_account();
 /// the person. The account's number, as files::Facts has it.
 bool is_another_accounts(uint32_t owner);
 
-/// Whether other accounts can put files into this folder, which lies on this computer.
+/// Whether another account can fill this folder: it is its own, or everybody may write there. Only for one on
+/// this computer.
 bool is_open_to_others(const std::filesystem::path& folder);
 
 /// Whether another account owns this file or can have put it there, also when it is gone by now. Whoever

@@ -61,10 +61,6 @@ Result<FilePlace> find_place(const std::filesystem::path& file);
 /// The same, and makes the folders that are missing on the way.
 Result<FilePlace> make_place(const std::filesystem::path& file);
 
-/// Whether only the person and root can have given a name in this folder to what belongs to this account.
-/// Others may move what is the person's into each other's place.
-bool is_name_ours(const OpenFile& folder, uint32_t owner);
-
 enum class Removal {
   Removed,
   /// What has the name is not what was meant. It stands there as before.

@@ -1,19 +1,15 @@
 #include "platform/accounts.h"
 
-#include <fcntl.h>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
-#include "platform/held_folder.h"
+#include "base/files.h"
 #include "platform/mounts.h"
 
 namespace platform {
 
 namespace {
-
-OpenFile hold(const std::filesystem::path& folder) {
-  return OpenFile(::open(folder.c_str(), O_PATH | O_CLOEXEC));
-}
 
 std::filesystem::path nearest_there(std::filesystem::path folder) {
   while (folder.has_relative_path() && !files::exists(folder)) folder = folder.parent_path();
@@ -27,8 +23,8 @@ uint32_t own_account() { return ::geteuid(); }
 bool is_another_accounts(uint32_t owner) { return owner != 0 && owner != own_account(); }
 
 bool is_open_to_others(const std::filesystem::path& folder) {
-  constexpr uid_t kSomebodyElse = -1;
-  return !is_name_ours(hold(folder), kSomebodyElse);
+  const Result<files::Facts> facts = files::facts(folder);
+  return !facts.ok() || is_another_accounts(facts->owner) || (facts->mode & S_IWOTH) != 0;
 }
 
 bool may_be_another_accounts(const std::filesystem::path& file) {
@@ -37,7 +33,10 @@ bool may_be_another_accounts(const std::filesystem::path& file) {
   if (leads_elsewhere(folder)) return false;
   const Result<files::Facts> facts = files::facts(file, files::Links::Refuse);
   if (!facts.ok()) return is_open_to_others(nearest_there(folder));
-  return is_another_accounts(facts->owner) || !is_name_ours(hold(folder), facts->owner);
+  if (is_another_accounts(facts->owner)) return true;
+  // Others may have moved a file of the person's into the place of their own, but not in a folder like /tmp.
+  const Result<files::Facts> place = files::facts(folder);
+  return !place.ok() || is_another_accounts(place->owner) || (place->mode & (S_IWOTH | S_ISVTX)) == S_IWOTH;
 }
 
 std::string name_of_account(uint32_t number) {

@@ -33,14 +33,16 @@ bool is_writable_to_others(const OpenFile& folder, const struct stat& facts) {
   return !is_own_group || ::getxattr(path_of(folder).c_str(), "system.posix_acl_access", nullptr, 0) > 0;
 }
 
-}  // namespace
-
+/// Whether only the person and root can have given this name there to what belongs to this account. Others
+/// may move what is the person's into each other's place.
 bool is_name_ours(const OpenFile& folder, uid_t owner) {
   struct stat facts {};
   if (::fstat(folder.number(), &facts) != 0 || is_another_accounts(facts.st_uid)) return false;
   const bool keeps_others_off = (facts.st_mode & S_ISVTX) != 0 && !is_another_accounts(owner);
   return keeps_others_off || !is_writable_to_others(folder, facts);
 }
+
+}  // namespace
 
 std::filesystem::path path_of(const OpenFile& file) {
   // "self" would be another process to one that is started.

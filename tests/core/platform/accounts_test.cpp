@@ -18,7 +18,7 @@ TEST(Accounts, TellWhereOthersMayHavePutAFile) {
     return std::string(ask("there") ? "there " : "") + (ask("gone") ? "gone " : "") +
            (ask("gone/with/folder") ? "folder" : "");
   };
-  EXPECT_EQ(may_be_others("own", perms(0755)), "");
+  EXPECT_EQ(may_be_others("own", perms(0775)), "") << "a group may be the person's alone";
   EXPECT_EQ(may_be_others("shared", perms(0777)), "there gone folder") << "they can exchange files there";
   EXPECT_EQ(may_be_others("temporary", perms(01777)), "gone folder");
 }
