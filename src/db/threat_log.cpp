@@ -180,11 +180,13 @@ std::optional<OpenReport> Database::open_report(std::string_view path, std::opti
 void Database::follow_content(const types::Detection& found) {
   constexpr int64_t kMost = 10;  // the disk is asked for each
   if (found.sha256.empty() || open_report(found.threat.path)) return;
+  // Another account could bring the same content, and have the person's report stand for its own file.
+  const int64_t of_others = platform::may_be_another_accounts(found.threat.path);
   auto places = read()->list(
       "SELECT path FROM threat_log WHERE sha256 = ?1 AND action_taken = 'reported' AND detected_at >= ?2 "
-      "ORDER BY rowid DESC LIMIT ?3",
+      "AND of_others = ?3 ORDER BY rowid DESC LIMIT ?4",
       [](const Row& row) { return row.text(0); }, found.sha256, times::rfc3339(times::now() - kWorthALook),
-      kMost);
+      of_others, kMost);
   for (const std::string& place : std::move(places).value_or({})) {
     const auto report = open_report(place);
     if (!report || found_file_there(place, report->detected_at)) continue;
