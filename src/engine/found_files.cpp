@@ -47,8 +47,8 @@ std::optional<std::filesystem::path> FoundFiles::take() {
 
 namespace {
 
-/// What this root's walk leaves out, as it will meet it: other roots, what is mounted from elsewhere, and what
-/// is `silent`, which it counts.
+/// What this root's walk leaves out, as it will meet it: other roots, what is mounted from elsewhere, and
+/// what is `silent`, which it counts.
 std::unordered_set<std::string> left_out_below(const std::filesystem::path& root, const WalkRules& rules,
                                                uint64_t& silent) {
   std::unordered_set<std::string> below;

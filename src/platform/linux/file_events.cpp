@@ -65,7 +65,10 @@ class FolderEvents : public std::enable_shared_from_this<FolderEvents> {
   Result<std::shared_ptr<FileWatch>> watch(FileEventReceiver receiver, std::optional<ToldUntil> since,
                                            Reach reach);
   std::optional<UnwatchedFolder> unwatched();
-  void wake() const { ::eventfd_write(wake_up_.number(), 1); }
+  void wake() {
+    const auto held = shared_.lock_anyway();  // start() may be about to open it
+    ::eventfd_write(wake_up_.number(), 1);
+  }
 
  private:
   Result<> start();

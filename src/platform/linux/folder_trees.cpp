@@ -43,7 +43,7 @@ Result<FolderTrees> FolderTrees::open(std::filesystem::path top, std::vector<std
 }
 
 void FolderTrees::watch(const std::optional<ToldUntil>& since, times::Time asked_at) {
-  const bool is_first = !std::exchange(is_watched_, true);
+  const bool is_first = place_.empty();
   if (is_first) place_ = find_place();
   if (!reaches(place_)) return;
   Tree& first = looks_.trees.emplace_back();

@@ -187,7 +187,6 @@ class FolderTrees {
   /// As its owner calls it, and where it really lies, which is how events name it.
   std::filesystem::path top_;
   std::string place_;
-  bool is_watched_ = false;
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
   /// Folders that we watch at most.

@@ -6,7 +6,7 @@
 namespace monitors {
 
 template <class Change>
-void PathQueue::change(Change change_it) {
+void PathQueue::change_and_wake(Change change_it) {
   {
     const std::lock_guard lock(mutex_);
     if (!closed_) change_it();
@@ -15,30 +15,30 @@ void PathQueue::change(Change change_it) {
 }
 
 void PathQueue::push(const std::string& path, bool is_program) {
-  change([&] { (is_program ? programs_ : rest_).add(path); });
+  change_and_wake([&] { (is_program ? programs_ : rest_).add(path); });
 }
 
 void PathQueue::push_last(const std::string& path) {
-  change([&] { others_.add(path); });
+  change_and_wake([&] { others_.add(path); });
 }
 
 void PathQueue::push_first(const std::string& path) {
-  change([&] { first_.push_front(path); });
+  change_and_wake([&] { first_.push_front(path); });
 }
 
 void PathQueue::push_later(const std::string& path, Moment when, bool is_others) {
-  change([&] {
+  change_and_wake([&] {
     later_.emplace(when, Later{path, is_others});
     woken_ = true;  // it may have to wait less long
   });
 }
 
 void PathQueue::close() {
-  change([&] { closed_ = true; });
+  change_and_wake([&] { closed_ = true; });
 }
 
 void PathQueue::wake() {
-  change([&] { woken_ = true; });
+  change_and_wake([&] { woken_ = true; });
 }
 
 /// Whether the file has to wait until its rest has ended.
@@ -76,7 +76,7 @@ void PathQueue::begin_rest(Moment now) {
 }
 
 void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
-  change([&] {
+  change_and_wake([&] {
     for (std::string& path : first_) follow_folder(path, from, to);
     for (auto& [when, later] : later_) follow_folder(later.path, from, to);
     for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->folder_renamed(from, to);

@@ -72,9 +72,8 @@ class PathQueue {
     return !first_.empty() || !programs_.empty() || !rest_.empty() || !others_.empty();
   }
   void begin_rest(Moment now);
-  /// And wakes whoever waits.
   template <class Change>
-  void change(Change change_it);
+  void change_and_wake(Change change_it);
   bool is_put_off(const std::string& path, bool is_others);
   std::optional<std::string> take();
 
