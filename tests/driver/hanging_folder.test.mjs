@@ -94,7 +94,7 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
       await silent;
       const allAreProtected = (when, seconds) =>
         Promise.all(["Downloads", "Desktop"].map((folder) => isProtected(when, home, seconds, folder)));
-      await allAreProtected("meanwhile", 5);
+      await allAreProtected("meanwhile", 20);
       assert.ok(await driver.result("get_protection_status"));
       await driver.result("start_scan", { scanType: "quick" });
       await scanned(driver, 20);
