@@ -61,6 +61,7 @@ class Visit {
     service_.reset(secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION,
                                             cancellable_.get(), &error));
     if (service_ == nullptr) return refusal(error);
+    unlock_what_is_open(bus);
     return {};
   }
 
@@ -95,6 +96,24 @@ class Visit {
     void operator()() const { g_cancellable_cancel(cancellable); }
   };
 
+  /// KDE's wallet calls itself locked until a program has it unlocked, also when the login opened it. Only
+  /// then does it ask the person nothing.
+  void unlock_what_is_open(GDBusConnection* bus) {
+    const Owned<SecretCollection> collection = find_default_collection(nullptr);
+    if (collection == nullptr || !secret_collection_get_locked(collection.get())) return;
+    g_autofree char* name = secret_collection_get_label(collection.get());
+    if (name == nullptr) return;
+    g_autoptr(GVariant) answer =
+        g_dbus_connection_call_sync(bus, "org.freedesktop.secrets", "/modules/kwalletd5", "org.kde.KWallet",
+                                    "isOpen", g_variant_new("(s)", name), G_VARIANT_TYPE("(b)"),
+                                    G_DBUS_CALL_FLAGS_NONE, -1, cancellable_.get(), nullptr);
+    gboolean is_open = FALSE;
+    if (answer != nullptr) g_variant_get(answer, "(b)", &is_open);
+    if (!is_open) return;
+    g_autoptr(GList) wallets = g_list_append(nullptr, collection.get());
+    secret_service_unlock_sync(service_.get(), wallets, cancellable_.get(), nullptr, nullptr);
+  }
+
   /// Should there be two items after all, every process takes the same.
   static SecretItem* oldest_open(GList* items) {
     SecretItem* oldest = nullptr;
@@ -115,11 +134,15 @@ class Visit {
     return std::optional(std::string(bytes, size));
   }
 
+  Owned<SecretCollection> find_default_collection(GError** error) {
+    return Owned<SecretCollection>(secret_collection_for_alias_sync(
+        service_.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable_.get(), error));
+  }
+
   /// Where new items go. A fresh account has none, and making one would ask the person for a password.
   Result<Owned<SecretCollection>> default_collection() {
     g_autoptr(GError) error = nullptr;
-    Owned<SecretCollection> collection(secret_collection_for_alias_sync(
-        service_.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable_.get(), &error));
+    Owned<SecretCollection> collection = find_default_collection(&error);
     if (error != nullptr) return refusal(error);
     if (collection == nullptr) return error::config("it is not set up for this account");
     if (secret_collection_get_locked(collection.get())) return error::config("it is locked");
