@@ -1,5 +1,6 @@
 #!/usr/bin/python3
-"""Stands in for KDE's wallet after login, for one item: it calls itself locked until a program has it unlocked.
+"""Stands in for KDE's wallet after login, for one item: it calls itself locked until a program has it unlocked, and
+sometimes refuses a good question.
 
   kwallet.py open      the login opened it, so that asks the person nothing
   kwallet.py closed    only the person can open it; whoever asks for that gets all they want, and is found out by it
@@ -45,10 +46,14 @@ WALLET, ITEM, PROMPT = SERVICE + "/collection/kdewallet", SERVICE + "/collection
 bus = Gio.bus_get_sync(Gio.BusType.SESSION)
 locked = True
 secret = None
+has_refused = False
 
 
 def on_call(_bus, _sender, _path, _interface, method, arguments, invocation):
-    global locked, secret
+    global locked, secret, has_refused
+    if method == "OpenSession" and not has_refused:
+        has_refused = True
+        return invocation.return_dbus_error("org.freedesktop.DBus.Error.InvalidArgs", "Client public key size is invalid")
     if method == "OpenSession" and arguments[0] != "plain":
         return invocation.return_dbus_error("org.freedesktop.DBus.Error.NotSupported", "only plain")
     if method == "CreateItem":

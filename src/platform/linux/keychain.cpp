@@ -156,24 +156,37 @@ class Visit {
   std::stop_callback<Cancel> cancel_;
 };
 
+/// KDE's wallet can't read one in a hundred of the library's sessions, and then refuses a good question.
+template <class Ask>
+std::invoke_result_t<Ask> ask_again(const Ask& ask) {
+  constexpr int kTries = 3;
+  auto answer = ask();
+  for (int tries = 1; !answer.ok() && tries < kTries; ++tries) answer = ask();
+  return answer;
+}
+
 class SecretServiceKeychain : public Keychain {
  public:
   SecretServiceKeychain(std::string service, std::string label)
       : service_(std::move(service)), label_(std::move(label)) {}
 
   Result<std::optional<std::string>> read(const std::string& account, std::stop_token stop) override {
-    Visit visit(service_, account, stop);
-    TRY(visit.open());
-    return visit.find();
+    return ask_again([&]() -> Result<std::optional<std::string>> {
+      Visit visit(service_, account, stop);
+      TRY(visit.open());
+      return visit.find();
+    });
   }
 
   Result<bool> add(const std::string& account, const std::string& secret, std::stop_token stop) override {
     const OpenFile lock = TRY(lock_for_adding(service_, stop));
-    Visit visit(service_, account, stop);
-    TRY(visit.open());
-    if (TRY(visit.find())) return false;
-    TRY(visit.create(label_, secret));
-    return true;
+    return ask_again([&]() -> Result<bool> {
+      Visit visit(service_, account, stop);
+      TRY(visit.open());
+      if (TRY(visit.find())) return false;
+      TRY(visit.create(label_, secret));
+      return true;
+    });
   }
 
  private:
