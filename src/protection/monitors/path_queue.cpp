@@ -42,9 +42,9 @@ void PathQueue::wake() {
 }
 
 /// Whether the file has to wait until its rest has ended.
-bool PathQueue::is_put_off(const std::string& path, bool is_others) {
+bool PathQueue::is_put_off(const std::string& path, bool is_others, Moment now) {
   const auto resting = resting_.find(path);
-  if (resting == resting_.end() || resting->second.until <= Moment::clock::now()) return false;
+  if (resting == resting_.end() || resting->second.until <= now) return false;
   auto& [since, until, has_changed] = resting->second;
   if (!std::exchange(has_changed, true)) later_.emplace(until, Later{path, is_others});
   return true;
@@ -100,15 +100,16 @@ std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::opt
   else changed_.wait(lock, stop, has_news);
   woken_ = false;
   if (closed_ || stop.stop_requested()) return std::nullopt;
-  while (!later_.empty() && later_.begin()->first <= Moment::clock::now()) {
+  const Moment now = Moment::clock::now();
+  while (!later_.empty() && later_.begin()->first <= now) {
     const Later due = later_.extract(later_.begin()).mapped();
     if (due.is_others) others_.add(due.path);
     else first_.push_back(due.path);
   }
-  return take();
+  return take(now);
 }
 
-std::optional<std::string> PathQueue::take() {
+std::optional<std::string> PathQueue::take(Moment now) {
   constexpr std::size_t kMostJustTaken = 1000;
   std::optional<std::string> path;
   if (!first_.empty()) {
@@ -119,10 +120,10 @@ std::optional<std::string> PathQueue::take() {
     do {
       is_others = programs_.empty() && rest_.empty();
       path = (is_others ? others_ : programs_.empty() ? rest_ : programs_).take();
-    } while (path && is_put_off(*path, is_others));
+    } while (path && is_put_off(*path, is_others, now));
   }
   if (!path) return path;
-  in_hand_ = {*path, Moment::clock::now()};
+  in_hand_ = {*path, now};
   just_taken_.push_back(*path);
   if (just_taken_.size() > kMostJustTaken) just_taken_.pop_front();
   return path;

@@ -74,8 +74,8 @@ class PathQueue {
   void begin_rest(Moment now);
   template <class Change>
   void change_and_wake(Change change_it);
-  bool is_put_off(const std::string& path, bool is_others);
-  std::optional<std::string> take();
+  bool is_put_off(const std::string& path, bool is_others, Moment now);
+  std::optional<std::string> take(Moment now);
 
   std::mutex mutex_;
   std::condition_variable_any changed_;

@@ -10,7 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "base/files.h"
 #include "base/locked.h"
 #include "base/tasks.h"
 #include "platform/file_events.h"
