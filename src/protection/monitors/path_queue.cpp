@@ -123,7 +123,7 @@ std::optional<std::string> PathQueue::take(Moment now) {
     } while (path && is_put_off(*path, is_others, now));
   }
   if (!path) return path;
-  in_hand_ = {*path, now};
+  in_hand_ = {*path, Moment::clock::now()};
   just_taken_.push_back(*path);
   if (just_taken_.size() > kMostJustTaken) just_taken_.pop_front();
   return path;
