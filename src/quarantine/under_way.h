@@ -40,7 +40,8 @@ inline WakeUp left_under_way;
 /// Files that are gone for good, which the store refuses to note.
 inline Locked<std::set<std::string>> deleted_but_listed;
 
-/// Both end what was begun, for whoever holds `one_decision`. Nothing when the vault has no such file.
+/// Both end what was begun, for whoever holds `one_decision`. Nothing when the vault has no such file, or the
+/// store no longer says that it comes back.
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault);
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault);
 
