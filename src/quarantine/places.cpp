@@ -74,12 +74,12 @@ uint64_t room_at(std::filesystem::path place) {
 AppError does_not_answer() { return error::quarantine("Its folder does not answer."); }
 
 Result<> refuse_silent_folder(const std::filesystem::path& file) {
-  return platform::answers(file) ? Result<>() : does_not_answer();
+  return platform::answers(file, std::chrono::seconds(1)) ? Result<>() : does_not_answer();
 }
 
 bool is_in_sight(const QuarantinedFile& file) {
   const std::string mount = text::valid_utf8(platform::mount_point_of(file.path).string());
-  return file.mount.value_or(mount) == mount && platform::answers(file.path);
+  return file.mount.value_or(mount) == mount && refuse_silent_folder(file.path).ok();
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

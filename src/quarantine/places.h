@@ -27,10 +27,10 @@ Result<> flush_names(const platform::HeldFolder& folder);
 uint64_t room_at(std::filesystem::path place);
 
 AppError does_not_answer();
-/// For what a person wants there.
+/// For what others wait for.
 Result<> refuse_silent_folder(const std::filesystem::path& file);
 
-/// Whether anybody can look into the file's place: what it lay on is mounted there, and answers.
+/// Whether anybody can look into the file's place: what it lay on is mounted there, and answers soon.
 bool is_in_sight(const QuarantinedFile& file);
 
 /// What the file is called in its folder until it is whole.

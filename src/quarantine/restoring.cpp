@@ -167,8 +167,8 @@ Result<> distrust(std::string_view id, const QuarantinedFile& file, db::Database
     const std::filesystem::path place = known.path;
     const bool is_its_own = known.sha256 == file.sha256 && place.parent_path() == file.path.parent_path();
     if (!is_its_own) continue;
-    const auto stands =
-        platform::look_anywhere<bool>(place, [place](const auto&) { return files::exists(place); }, {});
+    const auto stands = platform::look_anywhere<bool>(
+        place, [place](const auto&) { return files::exists(place); }, {}, std::chrono::seconds(1));
     if (stands == false) TRY(store.remove_exclusion(known.id));
   }
   return {};
@@ -219,7 +219,8 @@ Result<> bring_back(std::string_view id, db::Database& store, QuarantineVault& v
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (const auto file = vault.describe(id); file.ok()) TRY(refuse_silent_folder(file->path));
+  const auto file = vault.describe(id);
+  if (file.ok() && !platform::answers(file->path)) return does_not_answer();  // before others have to wait
   const std::lock_guard one_at_a_time(one_decision);
   TRY(refuse_hanging(id));
   return bring_back(id, store, vault, restore);
