@@ -199,41 +199,53 @@ Result<> restore_or_finish(std::string_view id, db::Database& store, QuarantineV
   return restore(id, store, vault, given_up);
 }
 
-/// For whoever holds `one_decision`, and lets go of it in any case: a folder may fall silent while the file
-/// is written there. The file then stays in quarantine, unless it was getting its name already.
+/// Keeps everybody else from deciding on a file, from under `one_decision` on.
+class InHand {
+ public:
+  explicit InHand(std::string_view id) : id_(id) { in_hand_elsewhere.lock_anyway()->insert(id_); }
+  InHand(const InHand&) = delete;
+  ~InHand() { in_hand_elsewhere.lock_anyway()->erase(id_); }
+
+ private:
+  const std::string id_;
+};
+
+/// A folder of another computer may fall silent while the file is written there. The file then stays in
+/// quarantine, unless it was getting its name already.
 Result<> bring_back(std::string_view id, db::Database& store, QuarantineVault& vault,
-                    decltype(restore)& way_back) {
+                    decltype(restore)& way_back, std::unique_lock<std::mutex> decision) {
   const auto file = vault.describe(id);
-  if (!file.ok() || !platform::leads_elsewhere(file->path)) return way_back(id, store, vault, {});
-  const auto work = [&store, &vault, &way_back, id = std::string(id),
-                     owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
-                        const std::stop_token& given_up) {
-    in_hand_elsewhere.lock_anyway()->insert(id);
-    Result<> done = way_back(id, store, vault, given_up);
-    in_hand_elsewhere.lock_anyway()->erase(id);
-    return done;
+  const std::string mount = file.ok() ? platform::mount_elsewhere(file->path) : "";
+  if (mount.empty()) return way_back(id, store, vault, {});
+  auto work = [&store, &vault, &way_back, id = std::string(id), in_hand = std::make_shared<InHand>(id),
+               owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
+                  const std::stop_token& given_up) mutable {
+    const auto until_here = std::move(in_hand);
+    return way_back(id, store, vault, given_up);
   };
-  return platform::look_anywhere<Result<>>(file->path, work, {}).value_or(does_not_answer());
+  decision.unlock();
+  const std::lock_guard one_at_a_time(one_return_to.of(mount));
+  return platform::look_anywhere<Result<>>(file->path, std::move(work), {}).value_or(does_not_answer());
 }
 
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  const auto file = vault.describe(id);
-  if (file.ok() && !platform::answers(file->path)) return does_not_answer();  // before others have to wait
-  const std::lock_guard one_at_a_time(one_decision);
+  std::unique_lock decision(one_decision);
   TRY(refuse_hanging(id));
-  return bring_back(id, store, vault, restore);
+  return bring_back(id, store, vault, restore, std::move(decision));
 }
 
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  TRY(refuse_hanging(id));
-  // In this order: whoever takes a file in lists it before the vault has it.
-  if (!vault.has_file(id) || !TRY(is_on_its_way_back(id, store))) return {};
+  if (!vault.has_file(id)) return {};
   const auto file = vault.describe(id);
   if (file.ok() && !is_in_sight(*file))
     return does_not_answer();  // what is mounted there later would hide it
-  return bring_back(id, store, vault, restore_or_finish);
+  std::unique_lock decision(one_decision);
+  TRY(refuse_hanging(id));
+  // In this order: whoever takes a file in lists it before the vault has it.
+  if (!vault.has_file(id) || !TRY(is_on_its_way_back(id, store))) return {};
+  return bring_back(id, store, vault, restore_or_finish, std::move(decision));
 }
 
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {

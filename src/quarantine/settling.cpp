@@ -165,11 +165,13 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
     const std::unique_lock nobody_takes(one_taking_from.of(mount), std::try_to_lock);
     if (nobody_takes) note(settle_takings(mount, store, vault), all);
   }
-  const std::lock_guard nobody_decides(one_decision);
-  for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
-    note(go_on_deleting(item.id, store, vault), all);
-  for (const std::string& id : std::set<std::string>(*deleted_but_listed.lock_anyway()))
-    note(forget_deleted(id, store, vault), all);
+  {
+    const std::lock_guard nobody_decides(one_decision);
+    for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
+      note(go_on_deleting(item.id, store, vault), all);
+    for (const std::string& id : std::set<std::string>(*deleted_but_listed.lock_anyway()))
+      note(forget_deleted(id, store, vault), all);
+  }
   for (const auto& item : TRY(store.restored_quarantine_items()))
     note(go_on_restoring(item.id, store, vault), all);
   return all;
