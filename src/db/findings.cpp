@@ -80,7 +80,6 @@ bool is_known_threat(const ThreatLogEntry& row) {
 
 std::optional<std::string> needs_review(const ThreatLogEntry& row, bool gone, const Reviews& reviews,
                                         std::optional<times::Time> last_full_scan, times::Time now) {
-  constexpr auto kWorthALook = 7 * 24h;
   if (reviews.reviewed.contains(row.id)) return std::nullopt;
   if (is_activity_alert(row) && reviews.waiting_in_console(row.id)) return "alert";
   const auto detected = times::parse_rfc3339(row.detected_at);
@@ -152,10 +151,9 @@ Result<std::unordered_set<std::string>> Database::reviewed_ids() {
 }
 
 Result<> Database::add_reviewed(std::string_view id) {
-  constexpr std::size_t kMost = 1000;
   return change_list<std::string>(kReviewed, [&](std::vector<std::string>& ids) {
     if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
-    keep_last(ids, kMost);
+    keep_last(ids, kMostAlerts);
   });
 }
 

@@ -85,6 +85,7 @@ CREATE TABLE IF NOT EXISTS activity_log (
 )";
 
 constexpr const char* kIndexes = R"(
+CREATE INDEX IF NOT EXISTS threat_log_contents ON threat_log (sha256) WHERE action_taken = 'reported';
 CREATE INDEX IF NOT EXISTS threat_log_detected_at ON threat_log (detected_at);
 CREATE INDEX IF NOT EXISTS threat_log_path ON threat_log (path, detected_at);
 CREATE INDEX IF NOT EXISTS threat_log_alerts ON threat_log (detected_at) WHERE action_taken = 'alerted';

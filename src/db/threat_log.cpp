@@ -145,6 +145,29 @@ std::optional<OpenReport> Database::open_report(std::string_view path, std::opti
   return is_open(report) ? std::optional(std::move(report)) : std::nullopt;
 }
 
+void Database::follow_content(const types::Detection& found) {
+  constexpr int64_t kMost = 10;  // the disk is asked for each
+  if (found.sha256.empty() || open_report(found.threat.path)) return;
+  auto places = read()->list(
+      "SELECT path FROM threat_log WHERE sha256 = ?1 AND action_taken = 'reported' AND detected_at >= ?2 "
+      "ORDER BY rowid DESC LIMIT ?3",
+      [](const Row& row) { return row.text(0); }, found.sha256, times::rfc3339(times::now() - kWorthALook),
+      kMost);
+  for (const std::string& place : std::move(places).value_or({})) {
+    const auto report = open_report(place);
+    if (!report || found_file_there(place, report->detected_at)) continue;
+    const auto writer = threat_log();
+    if (!writer.ok()) return;
+    // The last row of a file tells what became of it.
+    (*writer)
+        ->change(
+            "UPDATE threat_log SET path = ?2, rowid = (SELECT MAX(rowid) + 1 FROM threat_log) "
+            "WHERE id = ?1 AND action_taken = 'reported'",
+            report->id, found.threat.path)
+        .ignore();
+  }
+}
+
 Result<> Database::renew_report(std::string_view id, const types::Detection& found) {
   const types::ThreatInfo& threat = found.threat;
   const auto renew = [&]() -> Result<> {

@@ -54,6 +54,7 @@ void ScanFindings::record_all(std::vector<types::Detection> detections) {
 bool ScanFindings::join_report(types::Detection& detection) {
   types::ThreatInfo& threat = detection.threat;
   const bool is_recheck = scan_type_ == "recheck";
+  services_.store.follow_content(detection);
   const auto report = services_.store.open_report(
       threat.path, is_recheck ? std::nullopt : std::optional<std::string_view>(threat.name));
   // Real-time protection may have reported the file since this scan looked at it. With a second report, the

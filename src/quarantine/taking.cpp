@@ -159,8 +159,10 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
-  const db::QuarantineItem item = TRY(take(deciding.detection(), deciding.source(), WantedBy::Person, store,
-                                           vault, &db::Database::take_back_quarantine));
+  auto taken = take(deciding.detection(), deciding.source(), WantedBy::Person, store, vault,
+                    &db::Database::take_back_quarantine);
+  if (!taken.ok() && was_changed(taken.error())) deciding.has_changed(store);
+  const db::QuarantineItem item = TRY(std::move(taken));
   deciding.quarantined();
   store.add_to_stats(state.stats, {.threats_blocked = 1});
   logging::info("Quarantined at the owner's request: {} ({})", item.original_path, item.threat_name);

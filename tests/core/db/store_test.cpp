@@ -134,11 +134,12 @@ TEST_F(Store, NoOtherProcessGetsAtItsFile) {
 }
 
 TEST_F(Store, SettingsTellAbsentFromEmpty) {
-  const auto store = open();
+  auto store = open();
   EXPECT_EQ(store->get_setting("theme").value(), std::nullopt);
   store->set_setting("theme", "dark").value();
   store->set_setting("theme", "").value();
   EXPECT_EQ(store->get_setting("theme").value(), "");
+  store.reset();
   EXPECT_EQ(open()->get_setting("theme").value(), "") << "kept between two runs";
 }
 

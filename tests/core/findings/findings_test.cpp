@@ -173,11 +173,11 @@ TEST_F(ThreatLog, ReviewsMadeAtOnceAreAllKept) {
   EXPECT_EQ(store_->reviewed_ids().value().size(), 40u);
 
   std::vector<std::string> full;
-  for (int i = 0; i < 1000; ++i) full.push_back(std::to_string(i));
+  for (uint32_t i = 0; i < db::kMostAlerts; ++i) full.push_back(std::to_string(i));
   store_->set_setting("reviewed_detections", record::write(full)).value();
   store_->add_reviewed("new").value();
   const auto kept = store_->get_list<std::string>("reviewed_detections").value();
-  EXPECT_EQ(kept.size(), 1000u);
+  EXPECT_EQ(kept.size(), db::kMostAlerts) << "as many as alerts count";
   EXPECT_EQ(kept.front(), "1");
 }
 
