@@ -132,6 +132,25 @@ test("a file that was on its way into quarantine gets there once its folder answ
   assert.ok(!existsSync(join(folder, "deeper/test.com")));
 });
 
+test("a file whose folder breaks off as it leaves is kept until somebody can look there", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder, silent, breakOff, unmount, mountAnew } = made;
+  const driver = await Driver.start(home, noCloud);
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  await silent;
+  breakOff();
+  await scanned(driver, 20);
+  await tells(driver, ["needs_action"], 1);
+  await driver.end();
+
+  unmount();
+  await mountAnew();
+  await tells(await Driver.start(home, noCloud), ["needs_action"], 0);
+  assert.ok(existsSync(join(folder, "deeper/test.com")));
+});
+
 test("a file whose folder falls silent as it comes back keeps no other in quarantine", asRoot, async (t) => {
   const made = await homeWithHangingFolder(t, "elsewhere", "a file comes back from there");
   if (!made) return t.skip("no such mounts here");
