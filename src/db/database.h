@@ -150,7 +150,8 @@ class Database : public std::enable_shared_from_this<Database> {
   /// written.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action, const std::optional<std::string>& sha256 = {});
-  /// Newest first, at most `limit`.
+  /// Newest first where the filter says nothing else, at most `limit`. Of reports about what another account
+  /// may have put there, only the last thousand are kept.
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
   /// Nothing for an unknown id.
   Result<std::optional<ThreatLogEntry>> find_detection(std::string_view id);
@@ -187,8 +188,8 @@ class Database : public std::enable_shared_from_this<Database> {
   std::string untold(const state::Module& module);
 
   // findings.cpp: what the log's rows mean today
-  /// One for each file that was found, newest first; only of the rows that are `wanted`, when that is given.
-  /// Looks whether the files are still there.
+  /// One for each file that was found, the person's own first, and then the newest; only of the rows that are
+  /// `wanted`, when that is given. Looks whether the files are still there.
   Result<std::vector<Finding>> findings(const std::function<bool(const ThreatLogEntry&)>& wanted = {});
   /// Those that need action.
   Result<std::vector<ThreatLogEntry>> unresolved_findings();

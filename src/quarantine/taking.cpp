@@ -71,6 +71,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
                                    const std::stop_token& given_up) {
   const auto [file, facts] = TRY(hold(found.file));
   TRY(refuse_spared_file(file, store));
+  TRY(file.may_be_removed());
   // Since it was found, it may have been taken by somebody else, and have come back.
   if (whom == WantedBy::Quarantine && store.is_trusted(found.sha256))
     return error::quarantine("It was marked safe.");

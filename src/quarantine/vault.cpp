@@ -157,7 +157,6 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
       TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse)));
   const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source)));
   if (as_read.size > largest) return has_changed();
-  TRY(file.may_be_removed());
   const cipher::Key key = TRY(expect(item, id));
 
   Result<> moved = seal(source, as_read, file.way_back, item, key, sha256, threat);
