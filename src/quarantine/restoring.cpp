@@ -154,7 +154,7 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
   return {};
 }
 
-/// Whether the store says so of a file that the vault has. The same finding may be in quarantine anew by now.
+/// Whether the store says so of a file that the vault has.
 Result<bool> is_on_its_way_back(std::string_view id, db::Database& store) {
   const auto on_their_way = TRY(store.restored_quarantine_items());
   return std::ranges::count(on_their_way, id, &db::QuarantineItem::id) > 0;
@@ -243,7 +243,8 @@ Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVau
     return does_not_answer();  // what is mounted there later would hide it
   std::unique_lock decision(one_decision);
   TRY(refuse_hanging(id));
-  // In this order: whoever takes a file in lists it before the vault has it.
+  // It may be back by now, and even taken anew. In this order: whoever takes a file in lists it before the
+  // vault has it.
   if (!vault.has_file(id) || !TRY(is_on_its_way_back(id, store))) return {};
   return bring_back(id, store, vault, restore_or_finish, std::move(decision));
 }
