@@ -35,7 +35,7 @@ export default function ThreatPage() {
 
   const history = tellDetections(value ?? []);
   const opened = history.find((each) => each.id === id);
-  // How a file stands that stayed in its place tells its newest line. Of others, each has had a fate of its own.
+  // A file that was left in its place stands as its newest line tells. Every other line is about a file of its own.
   const detection = opened?.action === "reported" ? history.find((each) => isOfSameFile(each, opened)) : opened;
   return (
     <div className="page">
