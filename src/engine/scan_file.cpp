@@ -124,7 +124,10 @@ class SmallFiles {
 
 FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with) {
   Examination file(path, with);
-  if (file.begin() && (file.finds_digests() || file.digest())) file.examine();
+  if (!file.begin()) return file.result();
+  // Not every examiner listens, and a drive that somebody wants to take away is needed at once.
+  const std::stop_callback at_once(with.stop, [&] { file.file().let_go(); });
+  if (file.finds_digests() || file.digest()) file.examine();
   return file.result();
 }
 

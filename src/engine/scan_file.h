@@ -31,8 +31,12 @@ struct Examiners {
   const YaraEngine* rules = nullptr;
   const AiEngine* classifier = nullptr;
   plugin::Engines engines = plugin::registered();
-  /// Ends the look at a file soon, also in its middle; what scan_file gives then is incomplete.
+  /// Ends the look at a file soon, also in its middle; what scan_file gives then is incomplete. It closes the
+  /// file at once.
   std::stop_token stop = {};
+  /// For a drive that somebody may take away at any moment: a file there can be closed while a slow disk
+  /// still reads it.
+  bool is_removable = false;
 };
 
 struct FileScanResult {
