@@ -74,25 +74,34 @@ void hear_disk_service(GDBusConnection*, const char*, const char*, const char*, 
   if (g_strv_contains(devices, listener.device.c_str())) listener.tell();
 }
 
+/// The bus that others share here may have ended long ago.
+GDBusConnection* connect(GBusType type, GCancellable* cancel) {
+  constexpr auto kFlags = static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                                            G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+  g_autofree char* address = g_dbus_address_get_for_bus_sync(type, cancel, nullptr);
+  if (address == nullptr) return nullptr;
+  return g_dbus_connection_new_for_address_sync(address, kFlags, nullptr, cancel, nullptr);
+}
+
 /// One signal of a bus, for as long as the object lives. There may be no such bus.
 class Subscription {
  public:
   Subscription(GBusType type, GCancellable* cancel, const char* sender, const char* interface,
                const char* signal, GDBusSignalCallback hear, Listener& listener)
-      : bus_(g_bus_get_sync(type, cancel, nullptr)) {
+      : bus_(connect(type, cancel)) {
     if (bus_ == nullptr) return;
-    g_dbus_connection_set_exit_on_close(bus_, FALSE);  // protection goes on when the bus ends
     id_ = g_dbus_connection_signal_subscribe(bus_, sender, interface, signal, nullptr, nullptr,
                                              G_DBUS_SIGNAL_FLAGS_NONE, hear, &listener, nullptr);
   }
   ~Subscription() {
-    if (bus_ != nullptr) g_dbus_connection_signal_unsubscribe(bus_, id_);
-    g_clear_object(&bus_);
+    if (bus_ == nullptr) return;
+    g_dbus_connection_signal_unsubscribe(bus_, id_);
+    g_object_unref(bus_);
   }
   Subscription(const Subscription&) = delete;
 
  private:
-  GDBusConnection* bus_;
+  GDBusConnection* const bus_;
   guint id_ = 0;
 };
 

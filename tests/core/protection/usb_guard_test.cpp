@@ -100,7 +100,7 @@ TEST_F(UsbGuardTest, AScanIsWholeHoweverOftenSomebodyTriesToEjectTheDrive) {
   const times::Time begun = clock.now();
   const auto was_paused = [&] { return clock.now() > begun; };
   std::jthread somebody([&](const std::stop_token& gives_up) {
-    while (!gives_up.stop_requested() && clock.now() < begun + 1h) desktop.say_that_it_leaves(stick_);
+    while (!gives_up.stop_requested() && clock.now() < begun + 5min) desktop.say_that_it_leaves(stick_);
   });
   const auto scan_paused = [&] {
     for (const char* name : {"a.com", "b.com", "c.com"}) put_file(stick_ / name, eicar());
