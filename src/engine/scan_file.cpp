@@ -125,8 +125,9 @@ class SmallFiles {
 FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with) {
   Examination file(path, with);
   if (!file.begin()) return file.result();
-  // Not every examiner listens, and a drive that somebody wants to take away is needed at once.
-  const std::stop_callback at_once(with.stop, [&] { file.file().let_go(); });
+  // Not every examiner listens. Elsewhere it would be wrong: closing a file may hang where nobody answers.
+  const std::stop_callback at_once(with.is_removable ? with.stop : std::stop_token(),
+                                   [&] { file.file().let_go(); });
   if (file.finds_digests() || file.digest()) file.examine();
   return file.result();
 }

@@ -31,9 +31,12 @@ struct Examiners {
   const YaraEngine* rules = nullptr;
   const AiEngine* classifier = nullptr;
   plugin::Engines engines = plugin::registered();
-  /// Ends the look at a file soon, also in its middle; what scan_file gives then is incomplete. It closes the
-  /// file at once.
+  /// Ends the look at a file soon, also in its middle; what scan_file gives then is incomplete.
   std::stop_token stop = {};
+  /// For a drive of this computer that somebody may want to take away: `stop` closes the file at once, however
+  /// slow the drive is and whoever is at work on it.
+  bool is_removable = false;
+};
   /// For a drive that somebody may take away at any moment: a file there can be closed while a slow disk
   /// still reads it.
   bool is_removable = false;
