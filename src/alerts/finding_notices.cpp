@@ -1,5 +1,6 @@
 #include "alerts/finding_notices.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fmt/format.h>
 
@@ -24,7 +25,7 @@ std::string_view kind_of(const db::ThreatLogEntry& finding) {
 
 std::string tell(const db::ThreatLogEntry& finding) {
   const std::string name = name_of(finding.path);
-  if (finding.threat_type == "ransomware")
+  if (is_attack(finding))
     return fmt::format("Many files changed at once in {}, as ransomware does. Click to see it.", name);
   if (finding.threat_type == "Suspicious Process")
     return fmt::format("An attack tool is running: {}. Click to see it.", name);
@@ -40,7 +41,14 @@ bool worth_telling(const db::ThreatLogEntry& finding) {
   return !text::same_ignoring_case(finding.threat_type, "privacy") && finding.action != db::actions::kAllowed;
 }
 
+bool is_attack(const db::ThreatLogEntry& finding) {
+  return finding.action == db::actions::kAlerted &&
+         text::same_ignoring_case(finding.threat_type, "ransomware");
+}
+
 shell::Notification notice_of(const std::vector<db::ThreatLogEntry>& findings) {
+  const auto attack = std::ranges::find_if(findings, is_attack);
+  if (findings.size() > 1 && attack != findings.end()) return notice_of({*attack});
   if (findings.size() > 1) {
     return {.title = fmt::format("{} threats found — Quelvane", findings.size()),
             .body = "Click to see what was found and what was done.",

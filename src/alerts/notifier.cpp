@@ -29,6 +29,20 @@ std::vector<ConsoleChange> behind(const std::vector<ConsoleChange>& changes, con
   return later;
 }
 
+/// Whether the alert of an attack may come by the next look. A blackmailer's note is found before the files
+/// around it are known to be encrypted, but they are what people have to hear of first.
+bool may_hear_of_attack(const std::vector<ThreatLogEntry>& news, times::Time now) {
+  bool has_note = false;
+  for (const ThreatLogEntry& finding : news) {
+    if (is_attack(finding)) return false;
+    if (!text::same_ignoring_case(finding.threat_type, "ransomware")) continue;
+    const auto made = times::parse_rfc3339(finding.detected_at);
+    if (!made || *made > now || now - *made >= 15s) return false;
+    has_note = true;
+  }
+  return has_note;
+}
+
 }  // namespace
 
 Notifier::Notifier(std::shared_ptr<db::Database> store, std::shared_ptr<protection_service::ServiceLink> link,
@@ -115,6 +129,7 @@ void Notifier::tell_findings(bool delegated, times::Time now) {
   auto news = seen_.news_among(*newest, now);
   if (!news.ok()) return;
   std::erase_if(*news, [](const ThreatLogEntry& finding) { return !worth_telling(finding); });
+  if (may_hear_of_attack(*news, now)) return;
   if (!news->empty() && store_->setting_or("notify_threats", "") != "false") {
     const shell::Notification notice = notice_of(*news);
     logging::info("Telling the person: {}", notice.title);

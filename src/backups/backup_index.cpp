@@ -16,7 +16,6 @@ namespace backups {
 
 namespace {
 
-constexpr std::string_view kSetAside = "backup_index (unreadable ";
 constexpr uint64_t kLargestList = 256 * 1024 * 1024;
 
 /// FNV-1a: copies made earlier lie in folders with these names.
@@ -58,14 +57,6 @@ std::vector<std::filesystem::path> unlisted_copies(const std::filesystem::path& 
   return copies;
 }
 
-/// Without copies, nothing is to tell any more whose they were.
-void remove_unneeded_note(const std::filesystem::path& folder) {
-  FolderEntries entries(folder);
-  for (const auto& entry : entries)
-    if (version_of(entry.path())) return;
-  if (entries.listed().ok()) files::remove(folder / kPathNote).ignore();  // the next start tries again
-}
-
 Result<BackupList> read_list(const std::filesystem::path& file) {
   return record::read<BackupList>(TRY(files::read(file, kLargestList)));
 }
@@ -75,12 +66,6 @@ Result<BackupList> read_list(const std::filesystem::path& file) {
 BackupIndex::BackupIndex(std::filesystem::path folder)
     : folder_(std::move(folder)), file_(folder_ / "backup_index.json") {}
 
-bool BackupIndex::has_set_aside() const {
-  for (const auto& entry : FolderEntries(folder_))
-    if (entry.path().filename().native().starts_with(kSetAside)) return true;
-  return false;
-}
-
 std::filesystem::path BackupIndex::place_of(const std::string& original_path, uint32_t version) const {
   constexpr std::size_t kLongestName = 240;  // disks take 255 bytes, with the version before it
   const std::string name = name_of(original_path).substr(0, kLongestName);
@@ -88,17 +73,15 @@ std::filesystem::path BackupIndex::place_of(const std::string& original_path, ui
          fmt::format("v{}_{}", version, name.empty() ? "unknown" : text::valid_utf8(name));
 }
 
-BackupList BackupIndex::read() {
+BackupList BackupIndex::read() const {
   Result<BackupList> found = read_list(file_);
-  if (!found.ok()) {
-    is_unreadable_ = !files::is_gone(found.error()) || !unlisted_copies(folder_, {}).empty();
-    if (is_unreadable_) logging::warn("The list of backups can't be read: {}", found.error().message);
-    BackupList list;
-    add_unlisted(list);
-    return list;
+  if (!found.ok() && !files::is_gone(found.error())) {
+    logging::warn("The list of backups can't be read: {}", found.error().message);
+    // The first one may name copies from before they told themselves whose they are.
+    files::rename_new(file_, folder_ / "backup_index (unreadable).json").ignore();
   }
-  is_there_ = true;
-  for (auto& [path, versions] : *found) {
+  BackupList list = std::move(found).value_or({});
+  for (auto& [path, versions] : list) {
     for (BackupEntry& entry : versions) {
       // What the list says of places is not trusted: deleting a version would delete any file.
       entry.original_path = path;
@@ -109,9 +92,9 @@ BackupList BackupIndex::read() {
       return !copy.ok() && files::is_gone(copy.error());
     });
   }
-  std::erase_if(*found, [](const auto& file) { return file.second.empty(); });
-  if (has_set_aside()) add_unlisted(*found);
-  return *std::move(found);
+  std::erase_if(list, [](const auto& file) { return file.second.empty(); });
+  add_unlisted(list);
+  return list;
 }
 
 void BackupIndex::add_unlisted(BackupList& list) const {
@@ -139,29 +122,16 @@ void BackupIndex::note_path(const std::string& original_path) const {
   if (file.ok() && !files::write_all(*file, original_path).ok()) files::remove(note).ignore();
 }
 
-void BackupIndex::forget_path(const std::string& original_path) const {
-  remove_unneeded_note(place_of(original_path, 1).parent_path());
+void BackupIndex::forget_path(const BackupEntry& last) const {
+  const std::filesystem::path copy = last.backup_path;
+  FolderEntries entries(copy.parent_path());
+  for (const auto& entry : entries)
+    if (version_of(entry.path()) && entry.path() != copy) return;  // it came back since the start
+  if (entries.listed().ok()) files::remove(copy.parent_path() / kPathNote).ignore();
 }
 
-void BackupIndex::remove_left_over(const BackupList& list) const {
-  if (is_there_ && !has_set_aside()) {
-    for (const std::filesystem::path& copy : unlisted_copies(folder_, list))
-      files::remove(copy).ignore();  // the next start tries again
-  }
-  for (const std::filesystem::path& folder : folders_in(folder_)) remove_unneeded_note(folder);
-}
-
-Result<> BackupIndex::write(const BackupList& list) {
-  // For one that is gone an empty one is set aside: the next start must not take this one for all there was.
-  if (is_unreadable_ && !files::exists(file_)) TRY(files::write_new(file_, ""));
-  for (int number = 1; is_unreadable_; ++number) {
-    const Result<> aside = files::rename_new(file_, folder_ / fmt::format("{}{}).json", kSetAside, number));
-    is_unreadable_ = !aside.ok() && !files::is_gone(aside.error());
-    if (is_unreadable_ && aside.error().system_error != EEXIST) return aside;
-  }
-  TRY(files::replace(file_, json::write_indented(record::to_json(list))));
-  is_there_ = true;
-  return {};
+Result<> BackupIndex::write(const BackupList& list) const {
+  return files::replace(file_, json::write_indented(record::to_json(list)));
 }
 
 }  // namespace backups

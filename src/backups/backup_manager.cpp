@@ -29,6 +29,11 @@ uint64_t total_size(const BackupList& list) {
   return total;
 }
 
+Result<> check_room(uint64_t others, uint64_t size) {
+  if (others + size <= kMostBytes) return {};
+  return error::config("Backup storage limit reached (2GB). Remove old backups.");
+}
+
 AppError no_backup() { return error::config("No backup found for this file"); }
 
 }  // namespace
@@ -61,11 +66,10 @@ struct BackupManager::Changes {
   Result<> add(Copy& copy) {
     BackupEntry& entry = copy.entry;
     const std::string& path = entry.original_path;
-    if (size + entry.size_bytes > kMostBytes)
-      return error::config("Backup storage limit reached (2GB). Remove old backups.");
+    TRY(check_room(size, entry.size_bytes));
     const auto known = list.find(path);
     entry.version = known == list.end() ? 1 : known->second.back().version + 1;
-    // After a list was lost, its copies are still there.
+    // Some copies don't tell whose they are, or came back since the start.
     while (files::exists(kept->index.place_of(path, entry.version))) ++entry.version;
     const fs::path place = kept->index.place_of(path, entry.version);
     TRY(explain("Failed to create version dir", files::create_private_folder(place.parent_path())));
@@ -112,12 +116,11 @@ struct BackupManager::Changes {
 
   Result<> make() {
     if (copies.empty() && dropped.empty()) return {};
-    if (!kept->index.is_there()) TRY(explain(kBackingUp, kept->index.write(kept->list)));
     TRY(explain(kBackingUp, put_in_place()));
     TRY(explain(kBackingUp, kept->index.write(list)));
     for (Copy& copy : copies) copy.now.clear();
     kept->list = std::move(list);
-    // Only now nothing names them any more.
+    // Only now, as the list may have failed. After a kill here they are back on it.
     for (const fs::path& copy : dropped) files::remove(copy).ignore();
     return {};
   }
@@ -137,7 +140,6 @@ BackupManager::BackupManager(const fs::path& data_folder)
   const auto kept = kept_->lock_anyway();
   kept->list = kept->index.read();
   files::remove_unfinished(folder_);
-  kept->index.remove_left_over(kept->list);
   for (const auto& [path, versions] : kept->list)
     kept->index.note_path(path);  // earlier versions of Quelvane did not
   for (const auto& note : FolderEntries(folder_)) {
@@ -156,8 +158,8 @@ Result<> BackupManager::check() const {
 }
 
 Result<BackupManager::Copy> BackupManager::read(const std::string& path, const platform::FilePlace& file,
-                                                const std::stop_token& given_up) const {
-  TRY(check_file(file));
+                                                uint64_t others, const std::stop_token& given_up) const {
+  TRY(check_room(others, TRY(check_file(file)).size));
   TRY(explain("Failed to create version dir", files::create_private_folder(folder_)));
   Copy copy(folder_ / (ids::uuid().substr(0, 8) + ".new"));  // for remove_unfinished()
   const Result<files::Facts> copied = make_copy(file.path(), copy.now);
@@ -178,12 +180,19 @@ Result<BackupManager::NewEntry> BackupManager::backup_keeping(const fs::path& fi
                                                               const std::stop_token& given_up) {
   const platform::FilePlace place = TRY(find_file(file));
   const std::lock_guard one_at_a_time(turn_in(place.folder));
-  Copy copy = TRY(read(file, place, given_up));
+  Copy copy = TRY(read(file, place, get_stats().total_size_bytes, given_up));
   Changes changes(TRY(kept_->lock()));
   TRY(changes.add(copy));
   const std::optional<uint32_t> removed = changes.drop_too_many(file, keeping);
   TRY(changes.make());
   return NewEntry{changes.copies.front().entry, removed};
+}
+
+uint64_t BackupManager::size_of_next_to_go(const std::string& path) const {
+  const std::vector<BackupEntry> versions = get_file_versions(path);
+  uint64_t size = 0;
+  for (std::size_t i = 0; i + kMaxVersions <= versions.size(); ++i) size += versions[i].size_bytes;
+  return size;
 }
 
 std::optional<uint32_t> BackupManager::make_room(const std::string& path, uint32_t keeping) {
@@ -205,16 +214,18 @@ Result<std::vector<BackupEntry>> BackupManager::backup_directory(const fs::path&
   for (auto file = files.begin(); file != files.end();) {
     std::unique_lock<std::mutex> one_at_a_time;
     std::vector<Copy> copies;
+    uint64_t all = get_stats().total_size_bytes;  // as it will be with these copies
     for (uint64_t size = 0; file != files.end() && copies.size() < kMostFiles && size < kManyBytes; ++file) {
       const Result<platform::FilePlace> place = find_file(*file);
       if (place.ok() && !one_at_a_time) one_at_a_time = std::unique_lock(turn_in(place->folder));
-      Result<Copy> copy = place.ok() ? read(*file, *place, stop) : place.error();
+      Result<Copy> copy = place.ok() ? read(*file, *place, all, stop) : place.error();
       if (stop.stop_requested()) return done;
       if (!copy.ok()) {
         warn_of_skipped(*file, copy.error());
         continue;
       }
       size += copy->entry.size_bytes;
+      all += copy->entry.size_bytes - size_of_next_to_go(*file);
       copies.push_back(*std::move(copy));
     }
     Changes changes(TRY(kept_->lock()));
@@ -258,7 +269,7 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
         return held == now_kept.end() ? std::nullopt : std::optional(held->version);
       },
       .keep = [&](const platform::FilePlace& now) -> Result<NewVersion> {
-        Copy copy = TRY(read(path, now, given_up));
+        Copy copy = TRY(read(path, now, get_stats().total_size_bytes, given_up));
         Changes changes(TRY(kept_->lock()));
         TRY(changes.add(copy));
         TRY(changes.make());
@@ -285,12 +296,10 @@ Result<> BackupManager::delete_backup(const std::string& path, uint32_t version)
   std::vector<BackupEntry>& versions = known->second;
   const auto entry = std::ranges::find(versions, version, &BackupEntry::version);
   if (entry == versions.end()) return no_version(version);
+  if (versions.size() == 1) kept->index.forget_path(*entry);
   TRY(explain("Failed to delete backup", files::remove(entry->backup_path)));
   versions.erase(entry);
-  if (versions.empty()) {
-    kept->index.forget_path(path);
-    kept->list.erase(known);
-  }
+  if (versions.empty()) kept->list.erase(known);
   // Where this fails, the next start sees that the copy is gone.
   const Result<> written = kept->index.write(kept->list);
   if (!written.ok()) logging::warn("The list of backups is not up to date: {}", written.error().message);

@@ -21,7 +21,7 @@ namespace backups {
 /// who work there, too, and changes nothing any more once `given_up` is requested.
 class BackupManager {
  public:
-  /// Reads the list, and removes what a crash left: copies that are not in it, and unfinished restores.
+  /// Reads the list, and removes what a crash left: unfinished copies and restores.
   explicit BackupManager(const std::filesystem::path& data_folder);
 
   /// Fails once an exception may have left the list half changed.
@@ -58,9 +58,12 @@ class BackupManager {
   struct Copy;
   struct Kept;
   struct Changes;
-  /// Reads what the file holds. `path` is the one that the person named.
-  Result<Copy> read(const std::string& path, const platform::FilePlace& file,
+  /// Reads what the file holds, unless there is no room for it beside the `others`, which have so many bytes.
+  /// `path` is the one that the person named.
+  Result<Copy> read(const std::string& path, const platform::FilePlace& file, uint64_t others,
                     const std::stop_token& given_up) const;
+  /// Of the versions that make room for the file's next one.
+  uint64_t size_of_next_to_go(const std::string& path) const;
   /// Of more than five versions the oldest goes, but never `keeping`. Gives the one that went.
   std::optional<uint32_t> make_room(const std::string& path, uint32_t keeping);
 

@@ -51,8 +51,9 @@ std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time si
                                              const std::unordered_set<std::string>& sent) {
   constexpr std::size_t kMost = 50;
   std::vector<ThreatReport> threats, known;
-  for (const ThreatLogEntry& entry :
-       store.threat_log_rows(db::ThreatFilter::NotPrivacy, kNewest).value_or({})) {
+  auto entries = store.threat_log_rows(db::ThreatFilter::NotPrivacy, kNewest).value_or({});
+  std::ranges::stable_sort(entries, db::comes_before);
+  for (const ThreatLogEntry& entry : entries) {
     const auto found = found_since(entry, since);
     if (!found || entry.action == db::actions::kBlockedByWindows) continue;
     ThreatReport threat = threat_report(entry, *found);

@@ -1,5 +1,9 @@
 #include "db/database.h"
 
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
 #include "base/files.h"
 #include "base/logging.h"
 #include "db/mending.h"
@@ -11,6 +15,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// With another process that has the store.
+constexpr auto kPatience = 5s;
+
 /// SQLite would let everyone read a new file. What it keeps beside it gets the same permissions.
 void keep_private(const std::filesystem::path& file) {
   using std::filesystem::perms;
@@ -20,7 +27,7 @@ void keep_private(const std::filesystem::path& file) {
 }
 
 Result<Sqlite> open_writer(const std::filesystem::path& file) {
-  Sqlite writer = TRY(mending::open_mended(file, 5s));
+  Sqlite writer = TRY(mending::open_mended(file, kPatience));
   TRY(writer.run("PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=4194304; PRAGMA foreign_keys=ON;"));
   // What is deleted leaves the file too: mending could bring it back otherwise.
   TRY(writer.run("PRAGMA secure_delete=ON;"));
@@ -33,21 +40,37 @@ Result<Sqlite> open_reader(const std::filesystem::path& file) {
   return reader;
 }
 
-/// What SQLite asks for first, in every other process, is this byte; in this one it doesn't.
+/// Which file has the store's name: another one, once a damaged one was mended.
+auto identity_of(const std::filesystem::path& file) { return files::facts(file).value_or({}).identity; }
+
+/// SQLite asks for this byte first in every other program. In our mode it doesn't, so each Quelvane asks
+/// itself.
 Result<OpenFile> take_from_others(const std::filesystem::path& file) {
   constexpr uint64_t kAskedForFirst = 0x40000000;
   OpenFile guard = TRY(files::open_to_write_over(file));
   TRY(platform::lock_byte(guard, kAskedForFirst));
+  // Whoever had it until now may have put a mended one in its place.
+  if (TRY(files::facts(guard)).identity != identity_of(file)) return error::io(EWOULDBLOCK);
   return guard;
 }
 
-/// In place of SQLite's own lock. A scan that reads the file ends that one, and a thread that hangs keeps it
-/// beyond the end of the process.
-files_apart::File keep_others_out(const std::filesystem::path& file) {
-  auto guard = files_apart::open([&] { return take_from_others(file); });
-  if (!guard.ok()) return nullptr;                 // SQLite's own lock remains
-  files::open_regular(file).value_or(OpenFile());  // reading it, too, ends SQLite's
-  return std::move(guard).value();
+/// Waits a moment for a process that is just ending. Nothing where the disk knows no such locks, or where no
+/// file can be opened: SQLite's own lock remains.
+Result<files_apart::File> keep_others_out(const std::filesystem::path& file) {
+  const auto end_of_patience = std::chrono::steady_clock::now() + kPatience;
+  for (;;) {
+    Result<files_apart::File> guard = files_apart::open([&] { return take_from_others(file); });
+    if (guard.ok()) return guard;
+    if (guard.error().system_error != EWOULDBLOCK) return files_apart::File();
+    if (std::chrono::steady_clock::now() > end_of_patience) return error::database("another program uses it");
+    std::this_thread::sleep_for(50ms);
+  }
+}
+
+/// A scan that reads the file ends this lock, and a thread that hangs keeps it beyond the end of the process.
+/// We end it ourselves by opening the file once more.
+void end_sqlites_own_lock(const std::filesystem::path& file) {
+  files::open_regular(file).value_or(OpenFile());
 }
 
 }  // namespace
@@ -56,10 +79,14 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   TRY(error::or_tell("Failed to create app data dir", files::create_private_folder(folder)));
 
   const std::filesystem::path file = folder / "quelvane.db";
-  TRY(mending::go_on(file));
   keep_private(file);
+  // Before anything reads it: what another process is just writing would look damaged, and be mended.
+  files_apart::File guard = TRY(keep_others_out(file));
+  const auto guarded = identity_of(file);
+  TRY(mending::go_on(file));
   Sqlite writer = TRY(open_writer(file));
-  files_apart::File guard = keep_others_out(file);
+  if (identity_of(file) != guarded) guard = TRY(keep_others_out(file));
+  if (guard) end_sqlites_own_lock(file);
   Sqlite first_reader = TRY(open_reader(file));
   Sqlite second_reader = TRY(open_reader(file));
   TRY(run_migrations(writer));

@@ -86,7 +86,7 @@ class SettingsInHand {
 class Database : public std::enable_shared_from_this<Database> {
  public:
   /// Opens "quelvane.db" in the folder, creates both where they are missing, and brings an older file up to
-  /// date.
+  /// date. Fails after some seconds while it is open anywhere else, also in this process.
   static Result<std::shared_ptr<Database>> open(const std::filesystem::path& folder);
 
   // settings.cpp: small remembered texts
@@ -150,7 +150,8 @@ class Database : public std::enable_shared_from_this<Database> {
   /// written.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action, const std::optional<std::string>& sha256 = {});
-  /// Newest first, at most `limit`.
+  /// Newest first where the filter says nothing else, at most `limit`. Of reports about what another account
+  /// may have put there, only the last thousand are kept.
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);
   /// Nothing for an unknown id.
   Result<std::optional<ThreatLogEntry>> find_detection(std::string_view id);
@@ -159,6 +160,10 @@ class Database : public std::enable_shared_from_this<Database> {
   /// The report of this path, while it is open and under this name, if one is given; nothing also when the
   /// store can't tell.
   std::optional<OpenReport> open_report(std::string_view path, std::optional<std::string_view> name = {});
+  /// For whoever has found a file, before it asks for its report: where there is none, those of the last days
+  /// that are of the same content, and whose files are gone, are of this file from now on. Programs rename
+  /// what they have just written, and what was found under the first name needs no decision of its own.
+  void follow_content(const types::Detection& found);
   /// The report, while it is open, is now of the file as it was found this time. What the file refuses waits
   /// in the same way.
   Result<> renew_report(std::string_view id, const types::Detection& found);
@@ -183,8 +188,8 @@ class Database : public std::enable_shared_from_this<Database> {
   std::string untold(const state::Module& module);
 
   // findings.cpp: what the log's rows mean today
-  /// One for each file that was found, newest first; only of the rows that are `wanted`, when that is given.
-  /// Looks whether the files are still there.
+  /// One for each file that was found, the person's own first, and then the newest; only of the rows that are
+  /// `wanted`, when that is given. Looks whether the files are still there.
   Result<std::vector<Finding>> findings(const std::function<bool(const ThreatLogEntry&)>& wanted = {});
   /// Those that need action.
   Result<std::vector<ThreatLogEntry>> unresolved_findings();

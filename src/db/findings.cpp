@@ -17,6 +17,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::string_view kReviewed = "reviewed_detections";
+constexpr uint32_t kMostFindings = 10'000;
 
 bool is_activity_alert(const ThreatLogEntry& row) {
   return row.action == actions::kAlerted && is_activity_type(row.threat_type);
@@ -80,7 +81,6 @@ bool is_known_threat(const ThreatLogEntry& row) {
 
 std::optional<std::string> needs_review(const ThreatLogEntry& row, bool gone, const Reviews& reviews,
                                         std::optional<times::Time> last_full_scan, times::Time now) {
-  constexpr auto kWorthALook = 7 * 24h;
   if (reviews.reviewed.contains(row.id)) return std::nullopt;
   if (is_activity_alert(row) && reviews.waiting_in_console(row.id)) return "alert";
   const auto detected = times::parse_rfc3339(row.detected_at);
@@ -105,9 +105,18 @@ Attention attention(const std::vector<ThreatLogEntry>& rows, const std::vector<F
 }
 
 Result<std::vector<Finding>> Database::findings(const std::function<bool(const ThreatLogEntry&)>& wanted) {
-  constexpr uint32_t kMost = 10'000;
+  // Reports are read apart: neither they nor what is settled push the other off.
+  std::vector<ThreatLogEntry> rows = TRY(threat_log_rows(ThreatFilter::Reports, kMostFindings));
+  std::unordered_set<std::string> reported;
+  for (const ThreatLogEntry& row : rows) reported.insert(row.path);
+  const auto both = static_cast<uint32_t>(kMostFindings + rows.size());
+  for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::Findings, both))) {
+    if (!reported.contains(row.path)) rows.push_back(std::move(row));
+  }
+  std::ranges::stable_sort(rows, comes_before);
+
   std::vector<Finding> findings;
-  for (ThreatLogEntry& row : TRY(threat_log_rows(ThreatFilter::Findings, kMost))) {
+  for (ThreatLogEntry& row : rows) {
     if (wanted && !wanted(row)) continue;
     if (const auto state = state_of(row)) findings.push_back({std::move(row), *state});
   }
@@ -115,11 +124,9 @@ Result<std::vector<Finding>> Database::findings(const std::function<bool(const T
 }
 
 Result<std::vector<ThreatLogEntry>> Database::unresolved_findings() {
-  std::vector<ThreatLogEntry> unresolved;
-  for (Finding& finding : TRY(findings())) {
-    if (finding.state == FindingState::NeedsAction) unresolved.push_back(std::move(finding.entry));
-  }
-  return unresolved;
+  std::vector<ThreatLogEntry> reports = TRY(threat_log_rows(ThreatFilter::Reports, kMostFindings));
+  std::erase_if(reports, [](const auto& row) { return !found_file_there(row.path, row.detected_at); });
+  return reports;
 }
 
 Result<types::FindingSummary> Database::finding_summary() {
@@ -152,10 +159,9 @@ Result<std::unordered_set<std::string>> Database::reviewed_ids() {
 }
 
 Result<> Database::add_reviewed(std::string_view id) {
-  constexpr std::size_t kMost = 1000;
   return change_list<std::string>(kReviewed, [&](std::vector<std::string>& ids) {
     if (std::find(ids.begin(), ids.end(), id) == ids.end()) ids.emplace_back(id);
-    keep_last(ids, kMost);
+    keep_last(ids, kMostAlerts);
   });
 }
 

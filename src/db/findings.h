@@ -26,6 +26,8 @@ constexpr std::array<std::pair<FindingState, std::string_view>, 7> names(Finding
            {FindingState::BlockedByWindows, "blocked_by_windows"}}};
 }
 
+/// How long a detection may ask for a review.
+inline constexpr std::chrono::hours kWorthALook{7 * 24};
 /// How many alerts about behaviour are looked at for a review, the newest.
 inline constexpr uint32_t kMostAlerts = 10'000;
 

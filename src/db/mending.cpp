@@ -22,6 +22,12 @@ path beside(const path& file, std::string_view ending) { return file.string() + 
 path unfinished(const path& file) { return beside(file, ".unfinished"); }
 path finished(const path& file) { return beside(file, ".mended"); }
 
+/// Whether nobody has written to the store yet.
+bool is_new(const path& file) {
+  const Result<files::Facts> facts = files::facts(file);
+  return facts.ok() ? facts->is_regular && facts->size == 0 : files::is_gone(facts.error());
+}
+
 /// Gives the damaged file, and the changes beside it, the first names that nothing has. They go in this order
 /// so that after a crash the file gets the name that belongs to its changes.
 Result<path> set_aside(const path& file) {
@@ -31,7 +37,7 @@ Result<path> set_aside(const path& file) {
   while (files::exists(aside(number)) || (files::exists(log) && files::exists(beside(aside(number), "-wal"))))
     ++number;
   if (files::exists(log)) TRY(files::rename_new(log, beside(aside(number), "-wal")));
-  if (files::exists(file)) TRY(files::rename_new(file, aside(number)));
+  if (!is_new(file)) TRY(files::rename_new(file, aside(number)));
   TRY(files::remove(beside(file, "-shm")));
   return aside(number);
 }

@@ -12,7 +12,7 @@ namespace db::mending {
 inline constexpr const char* kMended = "store_mended";
 
 /// Ends a mending that was cut off when the program last died; nothing when none was. Called before anything
-/// else looks at the file, which may have no name at this moment.
+/// else reads the file, which may have had no name until now, and be a new one.
 Result<> go_on(const std::filesystem::path& file);
 
 /// Opens the store's file for writing, mended where it was damaged: a new one has every row that can still be

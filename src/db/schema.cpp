@@ -85,9 +85,12 @@ CREATE TABLE IF NOT EXISTS activity_log (
 )";
 
 constexpr const char* kIndexes = R"(
+CREATE INDEX IF NOT EXISTS threat_log_contents ON threat_log (sha256) WHERE action_taken = 'reported';
 CREATE INDEX IF NOT EXISTS threat_log_detected_at ON threat_log (detected_at);
 CREATE INDEX IF NOT EXISTS threat_log_path ON threat_log (path, detected_at);
 CREATE INDEX IF NOT EXISTS threat_log_alerts ON threat_log (detected_at) WHERE action_taken = 'alerted';
+CREATE INDEX IF NOT EXISTS threat_log_reports ON threat_log (of_others)
+  WHERE COALESCE(action_taken, 'reported') = 'reported';
 )";
 
 constexpr const char* kUsageTables = R"(
@@ -168,6 +171,7 @@ Result<> make_tables(Sqlite& writer) {
            {"quarantine_items", "under_way", "TEXT"},
            {"threat_log", "source", "TEXT"},
            {"threat_log", "sha256", "TEXT"},
+           {"threat_log", "of_others", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "not_checked", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "unchanged", "INTEGER NOT NULL DEFAULT 0"},
            {"scan_history", "skipped_folders", "INTEGER NOT NULL DEFAULT 0"},

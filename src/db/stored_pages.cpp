@@ -75,21 +75,25 @@ struct Frame {
   bool ends_change() const { return count_after > 0; }
 };
 
-/// Without those from before the log began anew, which have other marks.
-std::vector<Frame> read_frames(const OpenFile& log, Checksum sum, bool highest_first, uint32_t page_size,
-                               std::string_view marks) {
+/// Without those from before the log began anew, which have other marks than the first. What can't be read
+/// doesn't end the log.
+std::vector<Frame> read_frames(const OpenFile& log, uint64_t size_of_log, Checksum sum, bool highest_first,
+                               uint32_t page_size, std::string marks) {
   std::vector<Frame> frames;
-  for (uint64_t offset = kLogHead;; offset += kFrameHead + page_size) {
-    const std::string bytes = read_at(log, offset, kFrameHead + page_size);
-    if (bytes.size() < kFrameHead + page_size) return frames;
-    if (bytes.compare(8, 8, marks) == 0) {
-      sum.add(std::string_view(bytes).substr(0, 8), highest_first);
-      sum.add(std::string_view(bytes).substr(kFrameHead), highest_first);
-      const bool follows = sum == Checksum::at(bytes, 16);
-      frames.push_back({number_at(bytes, 0), number_at(bytes, 4), offset + kFrameHead, follows});
+  const uint64_t step = kFrameHead + page_size;
+  for (uint64_t offset = kLogHead; offset + step <= size_of_log; offset += step) {
+    const std::string head = read_at(log, offset, kFrameHead);
+    if (head.size() < kFrameHead) continue;
+    if (marks.empty()) marks = head.substr(8, 8);
+    if (head.compare(8, 8, marks) == 0) {
+      sum.add(std::string_view(head).substr(0, 8), highest_first);
+      sum.add(read_at(log, offset + kFrameHead, page_size), highest_first);
+      const bool follows = sum == Checksum::at(head, 16);
+      frames.push_back({number_at(head, 0), number_at(head, 4), offset + kFrameHead, follows});
     }
-    sum = Checksum::at(bytes, 16);
+    sum = Checksum::at(head, 16);
   }
+  return frames;
 }
 
 }  // namespace
@@ -106,14 +110,17 @@ Result<StoredPages> StoredPages::open(const std::filesystem::path& file) {
   StoredPages pages(TRY(files::open_regular(file)), files::open_regular(log).value_or(OpenFile()));
   const std::string head = read_at(pages.file_, 0, kFileHead);
   if (is_sound_head(head)) pages.page_size_ = page_size_in(head);
-  pages.read_log(TRY(files::facts(pages.file_)).size);
+  pages.size_of_file_ = TRY(files::facts(pages.file_)).size;
+  pages.read_log();
   return pages;
 }
 
-void StoredPages::read_log(uint64_t size_of_file) {
-  const std::string head = read_at(log_, 0, kLogHead);
+void StoredPages::read_log() {
+  const uint64_t size_of_log = files::facts(log_).value_or({}).size;
   std::vector<Frame> frames;
-  if (head.size() == kLogHead) {
+  if (size_of_log > kLogHead) {
+    std::string head = read_at(log_, 0, kLogHead);
+    head.resize(kLogHead);  // where it can't be read, the pages behind it may be
     const uint32_t magic = number_at(head, 0);
     const bool highest_first = (magic & 1) != 0;
     Checksum sum;
@@ -121,8 +128,8 @@ void StoredPages::read_log(uint64_t size_of_file) {
     const uint32_t size = number_at(head, 8);
     const bool is_sound = (magic & ~1u) == 0x377f0682 && sum == Checksum::at(head, 24) && is_page_size(size);
     if (is_sound) page_size_ = size;
-    const std::string marks = is_sound ? head.substr(16, 8) : read_at(log_, kLogHead + 8, 8);
-    frames = read_frames(log_, sum, highest_first, page_size_, marks);
+    frames =
+        read_frames(log_, size_of_log, sum, highest_first, page_size_, is_sound ? head.substr(16, 8) : "");
   }
   // SQLite takes the changes before the first damaged page. What a power cut broke off is the last one, since
   // nobody writes behind a change before it is safe: more behind it means that a page was damaged later.
@@ -136,7 +143,7 @@ void StoredPages::read_log(uint64_t size_of_file) {
   while (end != frames.begin() && !std::prev(end)->ends_change()) --end;
   for (auto frame = frames.begin(); frame != end; ++frame) in_log_[frame->page] = frame->content;
 
-  const uint64_t in_file = size_of_file / page_size_;
+  const uint64_t in_file = size_of_file_ / page_size_;
   const uint64_t last = end == frames.begin() ? in_file : std::prev(end)->count_after;
   for (uint32_t page = 1; page <= std::min(last, in_file); ++page) numbers_.push_back(page);
   for (const auto& [page, content] : in_log_) {
@@ -146,8 +153,8 @@ void StoredPages::read_log(uint64_t size_of_file) {
 
 bool StoredPages::are_trusted() const {
   if (has_lost_changes_) return false;
-  // A new file; beside one, SQLite would delete the log.
-  if (read_at(file_, 0, 1).empty()) return in_log_.empty();
+  // It is new, where SQLite would delete a log beside it, or it can't be read, and SQLite would fail.
+  if (read_at(file_, 0, 1).empty()) return size_of_file_ == 0 && in_log_.empty();
   const std::string first = page(1);
   return is_sound_head(first) && page_size_in(first) == page_size_;
 }

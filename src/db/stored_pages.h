@@ -34,9 +34,10 @@ class StoredPages {
 
  private:
   StoredPages(OpenFile file, OpenFile log) : file_(std::move(file)), log_(std::move(log)) {}
-  void read_log(uint64_t size_of_file);
+  void read_log();
 
   OpenFile file_, log_;
+  uint64_t size_of_file_ = 0;
   uint32_t page_size_ = 4096;
   std::vector<uint32_t> numbers_;
   /// Where in the log the newest state of a page is.

@@ -1,12 +1,14 @@
 #include "db/threat_log.h"
 
 #include <fmt/format.h>
+#include <tuple>
 
 #include "db/activity.h"
 #include "db/database.h"
 #include "db/exclusions.h"
 #include "db/findings.h"
 #include "db/unwritten_threats.h"
+#include "platform/accounts.h"
 #include "state/detection.h"
 
 namespace db {
@@ -25,6 +27,14 @@ std::string_view condition(ThreatFilter filter) {
              "SELECT rowid FROM threat_log WHERE action_taken = 'alerted' "
              "OR LOWER(threat_type) IN ('privacy', 'suspicious process') "
              "OR name = 'Ransomware Behavior Detected') GROUP BY path)";
+    case ThreatFilter::Reports:
+      // There are few of them in a long log.
+      return "WHERE COALESCE(action_taken, 'reported') = 'reported' AND rowid IN (SELECT MAX(rowid) "
+             "FROM threat_log WHERE path IN (SELECT path FROM threat_log "
+             "WHERE COALESCE(action_taken, 'reported') = 'reported') "
+             "AND COALESCE(action_taken, 'reported') <> 'alerted' "
+             "AND LOWER(threat_type) NOT IN ('privacy', 'suspicious process') "
+             "AND name <> 'Ransomware Behavior Detected' GROUP BY path)";
     case ThreatFilter::Alerts: return "WHERE action_taken = 'alerted' AND LOWER(threat_type) <> 'privacy'";
     case ThreatFilter::Settled:
       return "WHERE id NOT IN (SELECT id FROM quarantine_items WHERE under_way = 'taking')";
@@ -38,10 +48,15 @@ ThreatLogEntry entry_of(const types::ThreatInfo& threat, const std::optional<std
           threat.threat_type, threat.detected_at, std::string(action), source};
 }
 
-/// A scan moves the times of all reports that still wait. Whoever looks for what is new must not find them on
-/// top again.
 std::string_view order(ThreatFilter filter) {
-  return filter == ThreatFilter::Settled ? "rowid DESC" : "detected_at DESC, rowid DESC";
+  switch (filter) {
+    case ThreatFilter::Findings:
+    case ThreatFilter::Reports: return "of_others, detected_at DESC, rowid DESC";
+    // A scan moves the times of all reports that still wait. Whoever looks for what is new must not find them
+    // on top again.
+    case ThreatFilter::Settled: return "rowid DESC";
+    default: return "detected_at DESC, rowid DESC";
+  }
 }
 
 /// A row that says anything but "quarantined" stays as it is.
@@ -51,15 +66,30 @@ Result<> note_left_quarantine(Sqlite& writer, std::string_view id, std::string_v
   return {};
 }
 
+/// Another account can have any number of harmful files that quarantine never gets: it changes each of them
+/// once it was found, or nobody else may remove them.
+Result<> forget_old_reports_of_others(Sqlite& writer) {
+  constexpr int64_t kMost = 1000;
+  TRY(writer.change(
+      "DELETE FROM threat_log WHERE rowid IN (SELECT rowid FROM threat_log WHERE of_others = 1 "
+      "AND COALESCE(action_taken, 'reported') = 'reported' ORDER BY rowid DESC LIMIT -1 OFFSET ?1)",
+      kMost));
+  return {};
+}
+
 }  // namespace
+
+bool comes_before(const ThreatLogEntry& one, const ThreatLogEntry& other) {
+  return std::tie(one.of_others, other.detected_at) < std::tie(other.of_others, one.detected_at);
+}
 
 std::optional<ThreatLogEntry> read_entry(const Row& row) {
   auto texts = row.texts<7>();
   if (!texts) return std::nullopt;
   auto& [id, name, path, severity, threat_type, detected_at, action] = *texts;
   return ThreatLogEntry{
-      std::move(id),          std::move(name),        std::move(path),   std::move(severity),
-      std::move(threat_type), std::move(detected_at), std::move(action), row.text(7)};
+      std::move(id),          std::move(name),   std::move(path), std::move(severity), std::move(threat_type),
+      std::move(detected_at), std::move(action), row.text(7),     row.integer(8) == 1};
 }
 
 Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
@@ -71,6 +101,7 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   const bool was_taken = is_report && took_from(*read(), threat.path, threat.detected_at);
   const bool came_back = was_taken && look_at_found(threat.path).ok();
   UnwrittenThreat row = {.entry = entry_of(threat, source, action), .sha256 = sha256, .came_back = came_back};
+  row.entry.of_others = action != actions::kAlerted && platform::may_be_another_accounts(threat.path);
   const auto write = [&]() -> Result<> { return write_threat(*TRY(threat_log()), row); };
   Result<> written = write();
   if (!written.ok() && action != actions::kQuarantined) keep_unwritten(std::move(row), written.error());
@@ -83,12 +114,13 @@ Result<> Database::write_threat(Sqlite& writer, const UnwrittenThreat& row) {
   if (is_report && !row.came_back && took_from(writer, entry.path, entry.detected_at)) return {};
   TRY(writer.change(
       "INSERT OR REPLACE INTO threat_log (id, name, path, severity, threat_type, detected_at, source, "
-      "action_taken, sha256) VALUES (?1, ?2, ?3, ?4, ?5, "
+      "action_taken, sha256, of_others) VALUES (?1, ?2, ?3, ?4, ?5, "
       "COALESCE((SELECT detected_at FROM threat_log WHERE id = ?1 AND ?8 <> 'reported'), ?6), "
       "COALESCE((SELECT source FROM threat_log WHERE id = ?1), ?7), ?8, "
-      "COALESCE(?9, (SELECT sha256 FROM threat_log WHERE id = ?1)))",
+      "COALESCE(?9, (SELECT sha256 FROM threat_log WHERE id = ?1)), ?10)",
       entry.id, entry.name, entry.path, entry.severity, entry.threat_type, entry.detected_at, entry.source,
-      entry.action, row.sha256));
+      entry.action, row.sha256, int64_t{entry.of_others}));
+  if (is_report && entry.of_others) TRY(forget_old_reports_of_others(writer));
   if (entry.action == actions::kAlerted && is_activity_type(entry.threat_type)) alert_signal_.raise();
   return {};
 }
@@ -137,12 +169,37 @@ std::optional<OpenReport> Database::open_report(std::string_view path, std::opti
       [](const Row& row) -> std::optional<OpenReport> {
         auto entry = read_entry(row);
         if (!entry) return std::nullopt;
-        return OpenReport{std::move(*entry), row.text(8)};
+        return OpenReport{std::move(*entry), row.text(9)};
       },
       path);
   if (!last.ok() || last->empty()) return std::nullopt;
   OpenReport& report = last->front();
   return is_open(report) ? std::optional(std::move(report)) : std::nullopt;
+}
+
+void Database::follow_content(const types::Detection& found) {
+  constexpr int64_t kMost = 10;  // the disk is asked for each
+  if (found.sha256.empty() || open_report(found.threat.path)) return;
+  // Another account could bring the same content, and have the person's report stand for its own file.
+  const int64_t of_others = platform::may_be_another_accounts(found.threat.path);
+  auto places = read()->list(
+      "SELECT path FROM threat_log WHERE sha256 = ?1 AND action_taken = 'reported' AND detected_at >= ?2 "
+      "AND of_others = ?3 ORDER BY rowid DESC LIMIT ?4",
+      [](const Row& row) { return row.text(0); }, found.sha256, times::rfc3339(times::now() - kWorthALook),
+      of_others, kMost);
+  for (const std::string& place : std::move(places).value_or({})) {
+    const auto report = open_report(place);
+    if (!report || found_file_there(place, report->detected_at)) continue;
+    const auto writer = threat_log();
+    if (!writer.ok()) return;
+    // The last row of a file tells what became of it.
+    (*writer)
+        ->change(
+            "UPDATE threat_log SET path = ?2, rowid = (SELECT MAX(rowid) + 1 FROM threat_log) "
+            "WHERE id = ?1 AND action_taken = 'reported'",
+            report->id, found.threat.path)
+        .ignore();
+  }
 }
 
 Result<> Database::renew_report(std::string_view id, const types::Detection& found) {

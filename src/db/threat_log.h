@@ -36,14 +36,20 @@ struct ThreatLogEntry {
   std::string action;
   /// Who found it: "scan:quick", "realtime", "usb"; nothing for alerts about behaviour.
   std::optional<std::string> source;
+  /// Another account may have put the file there, and any number of them.
+  bool of_others = false;
 
   static constexpr auto fields = record::fields(
       record::field("id", &ThreatLogEntry::id), record::field("name", &ThreatLogEntry::name),
       record::field("path", &ThreatLogEntry::path), record::field("severity", &ThreatLogEntry::severity),
       record::field("threat_type", &ThreatLogEntry::threat_type),
       record::field("detected_at", &ThreatLogEntry::detected_at),
-      record::field("action", &ThreatLogEntry::action), record::field("source", &ThreatLogEntry::source));
+      record::field("action", &ThreatLogEntry::action), record::field("source", &ThreatLogEntry::source),
+      record::left_out("of_others", &ThreatLogEntry::of_others));
 };
+
+/// The person's own first, however many others there are, and the newest first among each.
+bool comes_before(const ThreatLogEntry& one, const ThreatLogEntry& other);
 
 /// A report that waits for a decision.
 struct OpenReport : ThreatLogEntry {
@@ -55,12 +61,14 @@ class Row;
 /// What a query selects of the table threat_log, and the entry that such a row makes; nothing when it can't
 /// be read.
 inline constexpr std::string_view kEntryColumns =
-    "id, name, path, severity, threat_type, detected_at, COALESCE(action_taken, 'reported'), source";
+    "id, name, path, severity, threat_type, detected_at, COALESCE(action_taken, 'reported'), source, "
+    "of_others";
 std::optional<ThreatLogEntry> read_entry(const Row& row);
 
-/// Which rows of the threat log a reader wants. Findings are one row for each file that was found. Alerts are
-/// those about behaviour. Settled leaves out files on their way into quarantine, which may still stay where
-/// they are; what was written last comes first.
-enum class ThreatFilter { Everything, NotPrivacy, Findings, Alerts, Settled };
+/// Which rows of the threat log a reader wants. Findings are one row for each file that was found, and
+/// Reports those among them that nobody has settled; the person's own come first. Alerts are those about
+/// behaviour. Settled leaves out files on their way into quarantine, which may still stay where they are;
+/// what was written last comes first.
+enum class ThreatFilter { Everything, NotPrivacy, Findings, Reports, Alerts, Settled };
 
 }  // namespace db

@@ -25,7 +25,8 @@ bool wants(ThreatFilter filter, const ThreatLogEntry& row) {
     case ThreatFilter::Everything:
     case ThreatFilter::Settled: return true;
     case ThreatFilter::NotPrivacy: return !is_private;
-    case ThreatFilter::Findings: return !is_alert;
+    case ThreatFilter::Findings:
+    case ThreatFilter::Reports: return !is_alert;
     case ThreatFilter::Alerts: return is_alert && !is_private;
   }
   return true;
@@ -39,15 +40,16 @@ std::vector<ThreatLogEntry> with_unwritten(std::vector<ThreatLogEntry> written,
   if (unwritten.empty()) return written;
   std::vector<ThreatLogEntry> rows;
   std::unordered_set<std::string> known;
+  const bool is_by_file = filter == ThreatFilter::Findings || filter == ThreatFilter::Reports;
   const auto add = [&](ThreatLogEntry row) {
-    if (known.insert(filter == ThreatFilter::Findings ? row.path : row.id).second)
-      rows.push_back(std::move(row));
+    if (known.insert(is_by_file ? row.path : row.id).second) rows.push_back(std::move(row));
   };
   for (const auto& row : std::views::reverse(unwritten)) {
     if (wants(filter, row->entry)) add(row->entry);
   }
   for (ThreatLogEntry& row : written) add(std::move(row));
-  if (filter != ThreatFilter::Settled)
+  if (is_by_file) std::ranges::stable_sort(rows, comes_before);
+  else if (filter != ThreatFilter::Settled)
     std::ranges::stable_sort(rows, std::greater(), &ThreatLogEntry::detected_at);
   if (rows.size() > limit) rows.resize(limit);
   return rows;
@@ -57,7 +59,10 @@ void Database::keep_unwritten(UnwrittenThreat row, const AppError& why) {
   row.why_refused = why.message;
   const auto waiting = unwritten_.lock_anyway();
   std::erase_if(*waiting, [&](const auto& older) { return older->entry.id == row.entry.id; });
-  if (waiting->size() == kMostWaiting) waiting->erase(waiting->begin());
+  if (waiting->size() == kMostWaiting) {
+    const auto others = std::ranges::find_if(*waiting, [](const auto& row) { return row->entry.of_others; });
+    waiting->erase(others == waiting->end() ? waiting->begin() : others);
+  }
   waiting->push_back(std::make_shared<UnwrittenThreat>(std::move(row)));
   refused_.raise();
 }

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/path_rules.h"
+#include "platform/accounts.h"
 #include "platform/answering.h"
 
 namespace engine {
@@ -140,10 +141,12 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
     int depth;
   };
   const std::unordered_set<std::string> left_out = left_out_below(root, rules);
-  std::vector<Folder> waiting = {{(root / "").native(), 0}};
-  while (!waiting.empty()) {
-    const Folder folder = std::move(waiting.back());
-    waiting.pop_back();
+  // The last ones are open to other accounts, who may have put there what takes days.
+  std::vector<Folder> waiting = {{(root / "").native(), 0}}, last;
+  while (!waiting.empty() || !last.empty()) {
+    std::vector<Folder>& next = waiting.empty() ? last : waiting;
+    const Folder folder = std::move(next.back());
+    next.pop_back();
     const std::optional<Listing> listing = ask(list, folder.path);
     if (!listing) continue;
     files.enter(folder.path);
@@ -159,8 +162,10 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
       if (left_out.contains(path) || depth >= rules.depth) continue;
       if (!is_distant && platform::is_real_place_distant(path)) continue;  // mounted since
       const FolderRule rule = folder_rule(path, root.native());
-      if (rule == FolderRule::Enter) waiting.push_back({path + '/', depth});
       if (rule == FolderRule::LeaveOutAndCount) ++walked.skipped;
+      if (rule != FolderRule::Enter) continue;
+      const bool comes_last = !is_distant && platform::is_open_to_others(path);
+      (comes_last ? last : waiting).push_back({path + '/', depth});
     }
   }
   return walked;

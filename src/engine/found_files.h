@@ -59,8 +59,8 @@ struct Walked {
 
 /// Adds every regular file below the root, or the root itself when it is a file; links below it are not
 /// followed, and what is mounted below it from no disk of this computer is left out. The root itself may lie
-/// elsewhere. A folder that can't be read is passed over. `go_on` is asked before each folder and after each
-/// file, with nothing open.
+/// elsewhere. A folder that can't be read is passed over, and one that other accounts can fill comes after
+/// all others. `go_on` is asked before each folder and after each file, with nothing open.
 Walked walk(const std::filesystem::path& root, const WalkRules& rules, FoundFiles& files, const GoOn& go_on);
 
 }  // namespace engine

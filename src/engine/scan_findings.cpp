@@ -4,6 +4,7 @@
 #include "db/database.h"
 #include "db/findings.h"
 #include "engine/path_rules.h"
+#include "platform/accounts.h"
 
 namespace engine {
 
@@ -17,7 +18,6 @@ void tell_if_unwritten(const Result<>& report) {
 
 void ScanFindings::record(types::Detection detection, types::Verdict verdict) {
   if (stop_.stop_requested()) return;
-  if (of_others_.is_one_too_many(detection.file, verdict == types::Verdict::Malicious)) return;
   // The look at the file may be minutes old, and the person may have decided on it since.
   if (services_.store.allows(detection)) return;
   const bool is_reported = join_report(detection);
@@ -30,6 +30,7 @@ void ScanFindings::record(types::Detection detection, types::Verdict verdict) {
   const bool quarantined = took_it || services_.store.has_taken(threat.path, threat.detected_at);
   if (!quarantined) {
     if (services_.store.allows(detection)) return;  // meanwhile it may have been taken, and given back
+    if (platform::may_be_another_accounts(detection.file) && ++of_others_ > kMostOfOthers) return;
     logging::warn("Reported without quarantine ({}): {} at {}", threat.verdict, threat.name, threat.path);
     if (!is_reported) {
       tell_if_unwritten(
@@ -54,6 +55,7 @@ void ScanFindings::record_all(std::vector<types::Detection> detections) {
 bool ScanFindings::join_report(types::Detection& detection) {
   types::ThreatInfo& threat = detection.threat;
   const bool is_recheck = scan_type_ == "recheck";
+  services_.store.follow_content(detection);
   const auto report = services_.store.open_report(
       threat.path, is_recheck ? std::nullopt : std::optional<std::string_view>(threat.name));
   // Real-time protection may have reported the file since this scan looked at it. With a second report, the

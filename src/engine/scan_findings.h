@@ -1,12 +1,13 @@
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
 #include <stop_token>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/cloud_questions.h"
-#include "engine/findings_of_others.h"
 #include "engine/scan_run.h"
 
 namespace engine {
@@ -30,7 +31,7 @@ class ScanFindings {
   /// How many files this scan has put into quarantine.
   uint64_t quarantined() const { return quarantined_; }
   /// Findings that were not told, since another account has too many.
-  uint64_t passed_over() const { return of_others_.passed_over(); }
+  uint64_t passed_over() const { return of_others_ - std::min(of_others_, kMostOfOthers); }
 
  private:
   /// While a file waits as it was found, it keeps its report, which is of this look at it from now on. False
@@ -43,7 +44,9 @@ class ScanFindings {
   const std::stop_token stop_;
   std::vector<types::ThreatInfo> threats_;
   uint64_t quarantined_ = 0;
-  FindingsOfOthers of_others_;
+  static constexpr uint64_t kMostOfOthers = 1000;
+  /// Files that quarantine did not take, and another account may have put there.
+  uint64_t of_others_ = 0;
 };
 
 }  // namespace engine

@@ -1,6 +1,10 @@
 #include "findings/reported_threats.h"
 
+#include <cerrno>
+
+#include "base/hasher.h"
 #include "engine/path_rules.h"
+#include "platform/answering.h"
 
 namespace reported_threats {
 
@@ -10,6 +14,20 @@ Result<> refuse_malware(const types::Detection& found) {
   if (found.threat.verdict != "malicious") return {};
   return error::scan(
       "This file matches a known malware signature, so it cannot be marked safe. Quarantine it instead.");
+}
+
+/// Whether the file still has the content that was found. Fails when nobody can read it.
+Result<bool> is_as_found(const types::Detection& found) {
+  constexpr uint64_t kLargest = 100 * 1024 * 1024;  // no scan finds a larger one
+  using Hashes = Result<hasher::FileHashes>;
+  const auto read = [file = found.file](const std::stop_token&) -> Hashes {
+    return hasher::hash_file(TRY(files::open_regular(file, files::Links::Refuse)), kLargest);
+  };
+  const Hashes now = platform::look_anywhere<Hashes>(found.file, read, {}).value_or(error::io(ETIMEDOUT));
+  if (now.ok()) return now->sha256 == found.sha256;
+  if (now.error().system_error == EFBIG) return false;
+  return error::scan(files::is_gone(now.error()) ? "The file is no longer there."
+                                                 : "The file can't be read now: " + now.error().message);
 }
 
 /// Takes every threat that is excluded by now out of what is open to a decision.
@@ -55,10 +73,21 @@ void Deciding::quarantined() {
   settled();
 }
 
+void Deciding::has_changed(db::Database& store) {
+  types::Detection found = detection();
+  found.threat.detected_at = times::rfc3339(times::now());  // as one of before, it would count as gone
+  store.renew_report(found.threat.id, found).ignore();
+  settled();
+}
+
 Result<db::Exclusion> trust(std::string_view id, state::AppState& state, db::Database& store) {
   Deciding deciding = TRY(Deciding::on(state, id));
   const types::Detection& found = deciding.detection();
   TRY(refuse_malware(found));
+  if (!TRY(is_as_found(found))) {
+    deciding.has_changed(store);
+    return error::scan("The file has changed since it was scanned. Scan it again before marking it safe.");
+  }
   db::Exclusion exclusion = TRY(store.add_exclusion("file", found.threat.path, found.sha256));
   store.mark_threat_allowed(id).ignore();
   deciding.settled();

@@ -28,6 +28,9 @@ class Deciding {
   void settled() { taken_ = {}; }
   /// The same, and the scan shows it as quarantined.
   void quarantined();
+  /// The file is not what was found any more. What there is to decide on tells only a new look at it, for
+  /// which it waits.
+  void has_changed(db::Database& store);
 
  private:
   using Reviewable = decltype(state::ScanState::reviewable_ids);
@@ -39,7 +42,8 @@ class Deciding {
   Reviewable::node_type taken_;
 };
 
-/// Marks the file safe, by its content as it was scanned. Known malware is refused.
+/// Marks the file safe, by its content as it was scanned. Known malware is refused, and so is what has
+/// changed since. Waits for the disk, but only for a while where another computer has to answer for the file.
 Result<db::Exclusion> trust(std::string_view id, state::AppState& state, db::Database& store);
 
 struct FolderExcluded {

@@ -22,13 +22,16 @@ struct History {
   std::optional<times::Time> last_full_scan;
 };
 
-/// An alert that nobody has looked at must not go because much was found since, nor what people look at now.
+/// What may wait for a look must not go because much was found since, nor what people look at now.
 Result<> add_older(std::vector<db::ThreatLogEntry>& entries, db::Database& store,
-                   const std::optional<std::string>& opened) {
+                   const std::optional<std::string>& opened,
+                   std::initializer_list<db::ThreatFilter> may_wait) {
   std::unordered_set<std::string> listed;
   for (const db::ThreatLogEntry& entry : entries) listed.insert(entry.id);
-  for (db::ThreatLogEntry& alert : TRY(store.threat_log_rows(db::ThreatFilter::Alerts, db::kMostAlerts))) {
-    if (listed.insert(alert.id).second) entries.push_back(std::move(alert));
+  for (const db::ThreatFilter filter : may_wait) {
+    for (db::ThreatLogEntry& entry : TRY(store.threat_log_rows(filter, db::kMostAlerts))) {
+      if (listed.insert(entry.id).second) entries.push_back(std::move(entry));
+    }
   }
   if (!opened || listed.contains(*opened)) return {};
   if (auto found = TRY(store.find_detection(*opened))) entries.push_back(*std::move(found));
@@ -40,7 +43,7 @@ Result<History> own_history(db::Database& store, const std::optional<std::string
   history.reviews.reviewed = TRY(store.reviewed_ids());
   history.reviews.waiting = TRY(store.console_waiting());
   history.entries = TRY(store.threat_log_rows(db::ThreatFilter::Everything, kMost));
-  TRY(add_older(history.entries, store, opened));
+  TRY(add_older(history.entries, store, opened, {db::ThreatFilter::Alerts, db::ThreatFilter::Reports}));
   history.last_full_scan = store.last_full_scan();
   return history;
 }
@@ -62,7 +65,7 @@ Result<History> joined_history(db::Database& store, ServiceLink& link,
       link.call<std::vector<types::ScanHistoryEntry>>({"scan_history", {{"limit", 200}}}).value_or({});
   const auto seen = link.call<ReviewsSeen>({"reviews"});
   JoinedDetections detections = TRY(detections_with_service_ids(store, link, kMost));
-  TRY(add_older(detections.entries, store, opened));
+  TRY(add_older(detections.entries, store, opened, {db::ThreatFilter::Alerts}));  // it has our reports
 
   db::Reviews reviews;
   reviews.reviewed = TRY(store.reviewed_ids());
@@ -99,8 +102,7 @@ Result<std::vector<db::Finding>> get_findings(db::Database& store, ServiceLink& 
   };
   std::ranges::stable_partition(findings, waits);
   findings.resize(most);
-  std::ranges::stable_sort(findings, std::greater(),
-                           [](const db::Finding& finding) { return finding.entry.detected_at; });
+  std::ranges::stable_sort(findings, db::comes_before, &db::Finding::entry);
   return findings;
 }
 

@@ -12,7 +12,8 @@ namespace findings {
 Result<std::vector<types::ThreatInfo>> get_threat_log(db::Database& store,
                                                       protection_service::ServiceLink& link,
                                                       std::optional<uint32_t> limit);
-/// Newest first. Where there are more than `limit`, the files that wait for a decision come before others.
+/// The person's own first, and then the newest. Where there are more than `limit`, the files that wait for a
+/// decision stay before others.
 Result<std::vector<db::Finding>> get_findings(db::Database& store, protection_service::ServiceLink& link,
                                               std::optional<uint32_t> limit);
 /// May hold more than `limit` rows: what asks for a review or waits in the company's console is always there,

@@ -13,8 +13,13 @@ uint32_t own_account();
 /// the person. The account's number, as files::Facts has it.
 bool is_another_accounts(uint32_t owner);
 
-/// The same for a file; also when it is gone. Whoever wants to harm the person can make such files by the
-/// million. Not for one on another computer, where the person's own may lie, and nobody may answer.
+/// Whether another account can fill this folder: it is its own, or everybody may write there. Only for one on
+/// this computer.
+bool is_open_to_others(const std::filesystem::path& folder);
+
+/// Whether another account owns this file or can have put it there, also when it is gone by now. Whoever
+/// wants to harm the person can make such files by the million. Not for one on another computer, where the
+/// person's own may lie, and nobody may answer.
 bool may_be_another_accounts(const std::filesystem::path& file);
 
 /// What people call the account. Empty where the system doesn't know it. It may ask another computer first,

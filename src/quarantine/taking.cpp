@@ -71,6 +71,7 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
                                    const std::stop_token& given_up) {
   const auto [file, facts] = TRY(hold(found.file));
   TRY(refuse_spared_file(file, store));
+  TRY(file.may_be_removed());
   // Since it was found, it may have been taken by somebody else, and have come back.
   if (whom == WantedBy::Quarantine && store.is_trusted(found.sha256))
     return error::quarantine("It was marked safe.");
@@ -158,8 +159,10 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, QuarantineVault& vault) {
   auto deciding = TRY(reported_threats::Deciding::on(state, id));
-  const db::QuarantineItem item = TRY(take(deciding.detection(), deciding.source(), WantedBy::Person, store,
-                                           vault, &db::Database::take_back_quarantine));
+  auto taken = take(deciding.detection(), deciding.source(), WantedBy::Person, store, vault,
+                    &db::Database::take_back_quarantine);
+  if (!taken.ok() && was_changed(taken.error())) deciding.has_changed(store);
+  const db::QuarantineItem item = TRY(std::move(taken));
   deciding.quarantined();
   store.add_to_stats(state.stats, {.threats_blocked = 1});
   logging::info("Quarantined at the owner's request: {} ({})", item.original_path, item.threat_name);

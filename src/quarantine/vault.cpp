@@ -111,7 +111,15 @@ Result<uint64_t> QuarantineVault::quarantine_verified(const SourceFile& file, st
                                                       std::string_view sha256,
                                                       const std::optional<FoundThreat>& threat,
                                                       uint64_t largest, const std::stop_token& given_up) {
-  return take_in(file, id, sha256, threat, largest, given_up);
+  const auto look = [&] { return files::facts(file.place(), files::Links::Refuse).value_or({}); };
+  const files::Facts before = look();
+  Result<uint64_t> taken = take_in(file, id, sha256, threat, largest, given_up);
+  if (taken.ok()) return taken;
+  // Browsers set the rights of a file when it has its last name, which doesn't make it another one.
+  const files::Facts now = look();
+  const bool only_rights_changed = now != before && now.identity == before.identity &&
+                                   now.size == before.size && now.modified == before.modified;
+  return only_rights_changed ? take_in(file, id, sha256, threat, largest, given_up) : taken;
 }
 
 uint64_t QuarantineVault::size(uint64_t largest) const {
@@ -149,7 +157,6 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
       TRY(or_tell(kReadingSource, files::open_regular(file.place(), files::Links::Refuse)));
   const files::Facts as_read = TRY(or_tell(kReadingSource, files::facts(source)));
   if (as_read.size > largest) return has_changed();
-  TRY(file.may_be_removed());
   const cipher::Key key = TRY(expect(item, id));
 
   Result<> moved = seal(source, as_read, file.way_back, item, key, sha256, threat);

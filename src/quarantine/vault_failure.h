@@ -14,5 +14,6 @@ inline AppError has_changed() {
   return error::quarantine(
       "The file has changed since it was scanned. Scan it again before quarantining it.");
 }
+inline bool was_changed(const AppError& failure) { return failure.message == has_changed().message; }
 
 }  // namespace quarantine

@@ -18,6 +18,9 @@ std::atomic<bool> refuses_modes = false;
 std::atomic<bool> is_full = false;
 std::atomic<bool> loses_answer = false;
 
+/// By its number on the disk; 0 for none.
+std::atomic<ino_t> damaged_file = 0;
+
 bool is_the_step() { return steps_left >= 0 && steps_left-- == 0; }
 
 template <class... Arguments>
@@ -38,6 +41,16 @@ int add_to_disk(long call, Arguments... arguments) {
   return -1;
 }
 
+ssize_t read_from_disk(int file, void* bytes, size_t size, off_t offset) {
+  constexpr off_t kSector = 4096;
+  struct stat found {};
+  const bool may_fail = damaged_file != 0 && offset < kSector;
+  if (!may_fail || ::fstat(file, &found) != 0 || found.st_ino != damaged_file)
+    return ::syscall(SYS_pread64, file, bytes, size, offset);
+  errno = EIO;
+  return -1;
+}
+
 }  // namespace
 
 // These stand in for the system library's own functions in the whole test program.
@@ -48,6 +61,12 @@ ssize_t write(int file, const void* bytes, size_t size) {
   const ssize_t half = ::syscall(SYS_write, file, bytes, size / 2);
   at_the_step();
   return half;
+}
+ssize_t pread(int file, void* bytes, size_t size, off_t offset) {
+  return read_from_disk(file, bytes, size, offset);
+}
+ssize_t pread64(int file, void* bytes, size_t size, off64_t offset) {
+  return read_from_disk(file, bytes, size, offset);
 }
 int fsync(int file) { return change_files(SYS_fsync, file); }
 int rename(const char* from, const char* to) noexcept {
@@ -86,6 +105,11 @@ void lose_answer(int step) {
 void fill_disk(bool full) { is_full = full; }
 
 void refuse_modes(bool refuse) { refuses_modes = refuse; }
+
+void damage_first_sector(const std::filesystem::path& file) {
+  struct stat found {};
+  damaged_file = ::stat(file.c_str(), &found) == 0 ? found.st_ino : 0;
+}
 
 bool killed_at(int step, const std::function<void()>& work) {
   const pid_t child = ::fork();

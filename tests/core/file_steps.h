@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 
 /// For tests of what happens between two steps of work on files. A step is a call that changes files: a
@@ -17,6 +18,10 @@ void fill_disk(bool full);
 
 /// Whether every disk refuses permission bits, as USB sticks do.
 void refuse_modes(bool refuse);
+
+/// The first 4096 bytes of this file can't be read from now on, as on a disk with a bad sector. An empty path
+/// ends that.
+void damage_first_sector(const std::filesystem::path& file);
 
 /// Runs `work` in a child process that dies at this step as by `kill -9`. True when it did, false when the
 /// work ended before; a child that ends in any other way fails the test.

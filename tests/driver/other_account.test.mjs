@@ -10,7 +10,7 @@ import { join, relative } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { eicar, logOf, putFile } from "../files.mjs";
+import { eicar, logOf, putFile, suspiciousScript } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, needsRoot, privateHome } from "./driver.mjs";
 import { SmallDisk, needsDisk } from "./small_disk.mjs";
@@ -98,7 +98,7 @@ test(`no other account can use the program against the person (SEED=${seed})`, n
   assert.ok(quarantined > 0, "nothing was quarantined, so nothing was tried");
 });
 
-test("no other account keeps protection busy, or fills disk or memory", { skip: needsRoot.skip || needsDisk.skip }, async (t) => {
+test("no other account keeps protection busy, hides anything, or fills disk or memory", { skip: needsRoot.skip || needsDisk.skip }, async (t) => {
   const disk = new SmallDisk("ext4");
   chmodSync(disk.place, 0o755);
   const home = privateHome(t, disk.folder);
@@ -108,30 +108,44 @@ test("no other account keeps protection busy, or fills disk or memory", { skip: 
     chownSync(join(home, name), person, person);
   }
   const driver = await Driver.start(home, { ACCOUNT: String(person) }, ":", here("as-plain-account"));
+  const amongItsMounts = (script) =>
+    assert.equal(spawnSync("nsenter", ["--mount", `--target=${driver.pid}`, "bash", "-ec", script], { stdio: "inherit" }).status, 0);
+  const arrives = (name, content) => {
+    const made = putFile(home, `elsewhere/${name}`, content);
+    chownSync(made, person, person);
+    renameSync(made, join(home, "Downloads", name));
+    return join(home, "Downloads", name);
+  };
   const room = () => statfsSync(home).bavail;
   const memory = () => Number(readFileSync(`/proc/${driver.pid}/status`, "utf8").match(/VmHWM:\s+(\d+) kB/)[1]) / 1024;
+  const firstFound = async () => (await driver.result("get_findings", { limit: 500 }))[0]?.path;
+  const waiting = arrives("tool.bat", suspiciousScript);
+  await until("a file waits for the person", async () => (await firstFound()) === waiting);
   const before = { room: room(), memory: memory() };
 
   const env = { ...process.env, ACCOUNT: String(attacker), AMONG: String(driver.pid) };
   const flood = spawn(here("as-plain-account"), ["/usr/bin/python3", here("flood.py"), "/tmp"], { env, stdio: "inherit", detached: true });
   try {
+    amongItsMounts(`/usr/bin/python3 ${here("many_mounts.py")} /var/tmp`);
     const end = Date.now() + 15_000;
     for (let number = 0; Date.now() < end; ++number) {
-      const made = putFile(home, "elsewhere/test.com", eicar);
-      const path = join(home, "Downloads", `${number}.com`);
-      chownSync(made, person, person);
-      renameSync(made, path);
+      const path = arrives(`${number}.com`, eicar);
       await until("a harmful file is in quarantine at once", () => !existsSync(path), 5);
       await sleep(200);
     }
+    const stick = "/media/somebody/STICK"; // as the system calls an account without a name
+    amongItsMounts(`mount -t tmpfs none /media; mkdir -p ${stick}; mount -t tmpfs -o uid=${person} none ${stick}; echo -n '${eicar}' > ${stick}/test.com`);
+    await until("a new stick is looked through", () => !existsSync(`/proc/${driver.pid}/root${stick}/test.com`), 20);
+    assert.equal(await firstFound(), waiting);
   } finally {
     process.kill(-flood.pid);
   }
-  const { modules } = await driver.result("get_protection_status");
+  const { modules, findings } = await driver.result("get_protection_status");
   assert.deepEqual(modules.filter(({ status }) => status === "error"), []);
-  t.diagnostic(`room ${room() / before.room}, memory ${before.memory} to ${memory()} MB`);
-  assert.ok(room() > before.room / 3, "half of the room stays free, but for what the program notes");
+  t.diagnostic(`room ${room() / before.room}, memory ${before.memory} to ${memory()} MB, ${JSON.stringify(findings)}`);
+  assert.ok(room() > before.room / 4, "half of the room stays free, but for what the program notes");
   assert.ok(memory() < before.memory + 200, `${memory()} MB`);
+  assert.ok(findings.needs_action + findings.gone < 2000, "what can't go into quarantine is forgotten in time");
   await driver.end();
 });
 

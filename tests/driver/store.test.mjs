@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
 import { closeSync, cpSync, openSync, readFileSync, readdirSync, rmSync, statSync, truncateSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import test from "node:test";
@@ -64,6 +65,21 @@ test("whatever is damaged in the store, protection starts, and all that is in qu
     await driver.kill();
     rmSync(files[0]);
   }
+});
+
+test("a second program is kept off the store, also where the lock on its folder was deleted", async (t) => {
+  const home = privateHome(t);
+  await (await Driver.start(home, noCloud)).kill(); // the next start is not kept off
+  const first = await Driver.start(home, noCloud);
+  rmSync(join(dataFolder(home), "instance.lock"));
+  const second = new Driver(home, noCloud);
+  let answer;
+  second.started().then((line) => (answer = line));
+  for (let i = 0; !answer; i++) await first.result("set_setting", { key: `${i % 3000}`, value: "x".repeat((i * 31) % 9000) });
+  assert.match(answer.failed, /another program uses it/);
+  await first.end();
+  const check = [join(dataFolder(home), "quelvane.db"), "PRAGMA integrity_check"];
+  assert.equal(execFileSync("sqlite3", check, { encoding: "utf8" }), "ok\n");
 });
 
 test("no damaged file of ours keeps protection from starting", async (t) => {

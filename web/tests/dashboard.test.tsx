@@ -127,6 +127,20 @@ test("the worst file stands first, and each stays in its place to say what becam
   expect(within(records()[1]!).queryByText("Quarantine")).toBeNull();
 });
 
+test("what another account puts there never stands before the person's own", async () => {
+  const found = (id: string, severity: string) => ({ ...threat(id, { severity }), state: "needs_action" });
+  const others = Array.from({ length: 20 }, (_, at) => ({ ...found(`other-${at}`, "critical"), of_others: true }));
+  const core = await open({
+    get_protection_status: { ...PROTECTED, unresolved_threats: 21, findings: counts({ needs_action: 21 }) },
+    get_findings: [...others, found("first", "medium")],
+  });
+  const names = () => [...document.querySelectorAll(".record .name")].map((name) => name.textContent).slice(0, 3);
+  expect(names()).toEqual(["first.sh", "other-0.sh", "other-1.sh"]);
+  core.answers.get_findings = [found("second", "critical"), found("first", "medium"), ...others];
+  await act(() => foundFiles.fetch());
+  expect(names()).toEqual(["first.sh", "second.sh", "other-0.sh"]);
+});
+
 test("of very many files the worst stand first, and one button takes all of them", async () => {
   const files = Array.from({ length: 300 }, (_, at) => ({
     ...threat(`file-${at}`, { severity: at === 299 ? "critical" : "medium" }),

@@ -311,6 +311,14 @@ test.each([
     "It is still flagged. What belongs to the system stays in its place.",
   ],
   [
+    "known malware belongs to the system",
+    1,
+    { ...done, threats: [threat("a", { name: "Malware.Known.Signature" })], reviewable_ids: [] },
+    {},
+    false,
+    "It is still flagged. What belongs to the system stays in its place. An administrator can delete it.",
+  ],
+  [
     "the decision is carried out",
     1,
     done,
@@ -333,6 +341,42 @@ test.each([
   await ticks(481);
   expect(await outcome).toEqual({ done: succeeded, text });
   expect(scan.get().starting).toBe(false);
+});
+
+test.each([
+  ["quarantine", { done: true, text: "Quarantined. It can be restored from Quarantine." }],
+  [
+    "trust",
+    {
+      done: false,
+      text: "It has changed since it was found, and is still flagged. Decide about it as it is now.",
+    },
+  ],
+] as const)("to %s a file that has changed since it was found takes a new look at it", async (decision, told) => {
+  const command = `${decision}_reported_threat`;
+  const found = { ...done, scan_type: "quick" };
+  const { answers, callsOf } = core({
+    get_findings: [],
+    get_scan_progress: found,
+    recheck_findings: () => {
+      answers.get_scan_progress = done;
+      answers[command] = {};
+      return 1;
+    },
+  });
+  const refuse = (left: string[]) => () => {
+    answers.get_scan_progress = { ...found, reviewable_ids: left };
+    return Promise.reject("That is not possible.");
+  };
+  answers[command] = refuse(["a"]);
+  expect(await decideAgain(threat("a"), decision)).toEqual({ done: false, text: "That is not possible." });
+  expect(callsOf("recheck_findings")).toEqual([]);
+
+  answers[command] = refuse([]);
+  const outcome = decideAgain(threat("a"), decision);
+  await ticks(4);
+  expect(await outcome).toEqual(told);
+  expect(callsOf("recheck_findings")).toHaveLength(1);
 });
 
 test("decisions share one check, which nobody hears of, and later ones need none", async () => {

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <chrono>
 #include <fcntl.h>
+#include <fstream>
 #include <glib.h>
 #include <poll.h>
 #include <sstream>
@@ -78,8 +81,9 @@ bool is_elsewhere(const Mount& mount, std::string_view options, const Mounts& be
 }  // namespace
 
 Result<Mounts> read_mounts(const std::filesystem::path& root) {
-  constexpr uint64_t kMostRead = 16 * 1024 * 1024;
-  std::istringstream lines(TRY(files::read(root / "proc/self/mountinfo", kMostRead)));
+  // Line by line: another account can mount so much, under names so long, that the table has 50 MB.
+  std::ifstream lines(root / "proc/self/mountinfo");
+  if (!lines) return error::io(errno);
   Mounts mounts;
   for (std::string line; std::getline(lines, line);) {
     // "36 35 98:0 / /media/anna/STICK rw,noatime shared:1 - vfat /dev/sdb1 rw,user_id=0"
@@ -93,16 +97,19 @@ Result<Mounts> read_mounts(const std::filesystem::path& root) {
     mount.is_elsewhere = is_elsewhere(mount, options, mounts);
     mounts.push_back(std::move(mount));
   }
+  if (lines.bad()) return error::io(EIO);  // a part would pass for the whole
   return mounts;
 }
 
 std::shared_ptr<const Mounts> current_mounts() {
+  using Clock = std::chrono::steady_clock;
   struct Known {
     /// Tells of changes for as long as it is open.
     OpenFile table = OpenFile();
     /// A new process may live among other mounts.
     pid_t opened_by = 0;
     std::shared_ptr<const Mounts> mounts = std::make_shared<Mounts>();
+    Clock::time_point hold_until = {};
   };
   static Locked<Known> known;
   const auto held = known.lock_anyway();
@@ -111,10 +118,16 @@ std::shared_ptr<const Mounts> current_mounts() {
     held->table = OpenFile(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC));
     held->opened_by = ::getpid();
   }
+  const auto begun_at = Clock::now();
+  if (begun_at < held->hold_until && !is_first) return held->mounts;
   pollfd change{held->table.number(), POLLPRI, 0};
   if (::poll(&change, 1, 0) != 0 || is_first || change.fd < 0) {
     if (Result<Mounts> read = read_mounts(); read.ok())
       held->mounts = std::make_shared<const Mounts>(std::move(read).value());
+    // Another account can make the table long, and change it without end. We must do more than read it.
+    constexpr auto kUsual = std::chrono::milliseconds(50);
+    const auto read_at = Clock::now();
+    held->hold_until = read_at + (read_at - begun_at) - kUsual;
   }
   return held->mounts;
 }

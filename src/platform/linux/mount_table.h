@@ -31,7 +31,8 @@ using Mounts = std::vector<Mount>;
 Result<Mounts> read_mounts(const std::filesystem::path& root = "/");
 
 /// The same as of this moment, for what is asked again and again: they are read anew only after a change. The
-/// last ones known while the system doesn't tell. From any thread.
+/// last ones known while the system doesn't tell. What took long to read holds for as long again. From any
+/// thread.
 std::shared_ptr<const Mounts> current_mounts();
 
 MountPoints mount_points(const Mounts& mounts);

@@ -16,6 +16,16 @@ bool brings_content(platform::FileEventKind kind) {
   return kind != Removed && kind != RenamedFrom;
 }
 
+/// Whether browsers call a file like this while they download it. It gets its last name right after it was
+/// written: whoever takes it in that moment makes the download fail, and tells of a name that nobody knows.
+bool is_unfinished_download(const std::filesystem::path& file) {
+  constexpr std::array kEndings = {".crdownload", ".part", ".download", ".opdownload", ".wkdownload"};
+  constexpr std::array kBeginnings = {".org.chromium.Chromium.", ".com.google.Chrome."};
+  const std::string name = file.filename();
+  return std::ranges::any_of(kEndings, [&](const char* ending) { return name.ends_with(ending); }) ||
+         std::ranges::any_of(kBeginnings, [&](const char* beginning) { return name.starts_with(beginning); });
+}
+
 }  // namespace
 
 void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
@@ -39,6 +49,7 @@ void ChangedFiles::hear_of(const std::filesystem::path& file) {
   if (!may_be_file) return;
   PathQueue& queue = queue_of(file);
   if (!facts.ok() || platform::is_another_accounts(facts->owner)) queue.push_last(file);
+  else if (is_unfinished_download(file)) queue.push_unfinished(file);
   else queue.push(file, engine::quick_scan_wants(file));
 }
 

@@ -57,20 +57,7 @@ bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResu
   return is_settled;
 }
 
-bool FileChecker::is_one_too_many(const types::Detection& found, Verdict verdict) {
-  constexpr auto kWithin = 1h;
-  if (Moment::clock::now() - others_since_ >= kWithin) {
-    others_since_ = Moment::clock::now();
-    of_others_ = {};
-  }
-  const bool is_passed_over = of_others_.is_one_too_many(found.file, verdict == Verdict::Malicious);
-  if (of_others_.passed_over() == 1 && is_passed_over)
-    logging::warn("Real-time protection: other accounts have too many harmful files to tell of each");
-  return is_passed_over;
-}
-
 bool FileChecker::handle(const types::Detection& found, Verdict verdict) {
-  if (is_one_too_many(found, verdict)) return true;
   const FindingOutcome outcome = settle_finding(found, verdict, "realtime", *with_.store, with_.quarantine);
   with_.store->add_to_stats(with_.state->stats, {.threats_blocked = outcome.is_quarantined,
                                                  .malware_detected = outcome.is_new_malware});

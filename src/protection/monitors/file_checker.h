@@ -4,7 +4,6 @@
 #include <stop_token>
 #include <string>
 
-#include "engine/findings_of_others.h"
 #include "protection/monitors/realtime_cloud.h"
 #include "scans/services.h"
 
@@ -28,15 +27,11 @@ class FileChecker {
 
  private:
   bool handle(const types::Detection& found, types::Verdict verdict);
-  bool is_one_too_many(const types::Detection& found, types::Verdict verdict);
   void count_file();
 
   const scans::Services& with_;
   RealtimeCloud& cloud_;
   Moment stats_saved_at_ = Moment::clock::now();
-  /// Since the moment below.
-  engine::FindingsOfOthers of_others_;
-  Moment others_since_ = Moment::clock::now();
 };
 
 }  // namespace monitors

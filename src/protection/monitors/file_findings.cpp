@@ -21,6 +21,7 @@ FindingOutcome settle_finding(types::Detection found, types::Verdict verdict, co
                               db::Database& store, const engine::QuarantineThreat& quarantine) {
   const auto& [path, name] = std::tie(found.threat.path, found.threat.name);
   const bool is_malicious = verdict == types::Verdict::Malicious;
+  store.follow_content(found);
   auto report = store.open_report(path, name);
   // Left as it is, it would count as that of a file which is gone.
   const bool is_outdated = report && !db::found_file_there(path, report->detected_at);

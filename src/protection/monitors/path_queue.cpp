@@ -29,10 +29,28 @@ bool PathQueue::is_put_off(const std::string& path, bool is_others) {
   return true;
 }
 
+void PathQueue::push_unfinished(const std::string& path) {
+  constexpr std::chrono::seconds kUntilNamed{2};
+  constexpr std::size_t kMostResting = 1000;  // each turn goes over all of them
+  {
+    const std::lock_guard lock(mutex_);
+    if (resting_.size() < kMostResting) {
+      const Moment now = Moment::clock::now();
+      Rest& rest = resting_[path];
+      if (rest.until <= now) rest.has_changed = false;  // that rest is over
+      if (!rest.has_changed) rest.until = std::max(rest.until, now + kUntilNamed);
+    }
+  }
+  push(path, false);
+}
+
 void PathQueue::begin_rest(Moment now) {
   constexpr int kRest = 9;
   std::erase_if(resting_, [&](const auto& rest) { return rest.second.until <= now; });
-  if (in_hand_) resting_[in_hand_->path] = {in_hand_->since, now + kRest * (now - in_hand_->since)};
+  if (in_hand_) {
+    Rest& rest = resting_[in_hand_->path];
+    rest = {in_hand_->since, std::max(rest.until, now + kRest * (now - in_hand_->since))};
+  }
   in_hand_.reset();
 }
 
@@ -137,8 +155,8 @@ std::optional<Moment> PathQueue::done_until() {
   Moment until = Moment::clock::now();
   std::size_t resting = 0;
   for (const auto& [path, rest] : resting_) {
-    if (!rest.has_changed) continue;
-    until = std::min(until, rest.in_hand_since);
+    if (!rest.has_changed || !rest.in_hand_since) continue;
+    until = std::min(until, *rest.in_hand_since);
     ++resting;
   }
   return later_.size() > resting ? std::nullopt : std::optional(until);

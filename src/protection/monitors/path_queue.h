@@ -24,6 +24,9 @@ class PathQueue {
   void push(const std::string& path, bool is_program);
   /// The same for another account's file: after everything else, since somebody may make them by the million.
   void push_last(const std::string& path);
+  /// For a file that is about to get its last name: it rests for two seconds first. After that it waits like
+  /// any other, so one that keeps its name is given all the same.
+  void push_unfinished(const std::string& path);
   /// Before all others, also when it waits already.
   void push_first(const std::string& path);
   /// The same once this moment has come; another account's file still comes after everything else.
@@ -56,8 +59,9 @@ class PathQueue {
     Moment since;
   };
   struct Rest {
-    Moment in_hand_since;
-    Moment until;
+    /// Nothing when the file was never in hand.
+    std::optional<Moment> in_hand_since = {};
+    Moment until = {};
     /// It changed meanwhile, and waits in later_.
     bool has_changed = false;
   };
@@ -83,7 +87,7 @@ class PathQueue {
   std::multimap<Moment, Later> later_;
   std::deque<std::string> just_taken_;
   std::optional<InHand> in_hand_;
-  /// Only a few at a time: one scan follows the other.
+  /// Only a few at a time: one scan follows the other, and hardly anybody has many unfinished files.
   std::unordered_map<std::string, Rest> resting_;
   bool woken_ = false;
   bool closed_ = false;

@@ -92,7 +92,56 @@ constexpr std::array kKnownBeginnings = {
     "\x93NUMPY"sv,         // NumPy
     "\x89HDF"sv,           // HDF5
     "PAR1"sv,              // Parquet
-    "\0GITCRYPT\0"sv,      // git-crypt: a checkout without the key
+    "ARROW1"sv,            // Arrow, Feather
+    "ORC"sv,               // ORC
+    "Obj\1"sv,             // Avro
+    "MATLAB "sv,           // MATLAB
+    "CDF\1"sv,             // NetCDF
+    "CDF\2"sv,             // NetCDF
+    "CDF\5"sv,             // NetCDF
+    "GRIB"sv,              // weather
+    "SIMPLE  ="sv,         // FITS: astronomy
+    "LASF"sv,              // LAS, LAZ: laser scans
+    "CRAM"sv,              // genomes
+    "TDSm"sv,              // LabVIEW
+    "ZISRAWFILE"sv,        // microscopy: Zeiss
+    "\xDA\xCE\xBE\x0A"sv,  // microscopy: Nikon
+    "$FL2"sv,              // SPSS
+    "$FL3"sv,              // SPSS, compressed
+    "<stata_dta>"sv,       // Stata
+    "\x80\x04\x95"sv,      // Python pickle
+    "\x80\x05\x95"sv,      // Python pickle
+    "GGUF"sv,              // language models
+    "PGDMP"sv,             // PostgreSQL: backup
+    "REDIS"sv,             // Redis
+    "\x0A\x0D\x0D\x0A"sv,  // recorded network traffic
+    "\xD4\xC3\xB2\xA1"sv,  // recorded network traffic
+    "gimp xcf"sv,          // GIMP
+    "BLENDER"sv,           // Blender
+    "Kaydara FBX"sv,       // FBX
+    "glTF"sv,              // glTF
+    "RF64"sv,              // long WAV
+    "FRM8"sv,              // DSD audio
+    "#!AMR"sv,             // voice recordings
+    "\x06\x0E\x2B\x34"sv,  // MXF: films
+    "\0\0\0\1"sv,          // H.264, H.265
+    "%!PS"sv,              // PostScript
+    "\x06\x06\xED\xF5"sv,  // InDesign
+    "OTTO"sv,              // OpenType
+    "\0\1\0\0"sv,          // TrueType, Access
+    "\x7F"
+    "ELF"sv,           // program
+    "xar!"sv,          // macOS package
+    "hsqs"sv,          // SquashFS: Snap
+    "\0GITCRYPT\0"sv,  // git-crypt: a checkout without the key
+};
+
+/// These say it further behind.
+constexpr std::pair<std::size_t, std::string_view> kKnownLater[] = {
+    {8, "DUCK"},       // DuckDB
+    {60, "BOOKMOBI"},  // Kindle
+    {128, "DICM"},     // DICOM: medical pictures
+    {257, "ustar"},    // tar
 };
 
 /// Behind the four bytes of their size.
@@ -121,8 +170,12 @@ bool is_transport_stream(std::string_view content) {
 }
 
 bool has_known_format(std::string_view content) {
+  const auto says_later = [&](const auto& known) {
+    return content.substr(known.first).starts_with(known.second);
+  };
   return std::ranges::any_of(kKnownBeginnings, [&](auto known) { return content.starts_with(known); }) ||
-         is_zlib(content) || std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
+         std::ranges::any_of(kKnownLater, says_later) || is_zlib(content) ||
+         std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
          is_mpeg_audio(content) || is_transport_stream(content);
 }
 

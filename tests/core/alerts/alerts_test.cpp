@@ -186,6 +186,31 @@ TEST_F(TellingOnce, WhatBecameOfAFileOnlyOnceThatIsCertain) {
   EXPECT_THAT(shown_.front().body, HasSubstr("decide what to do with it"));
 }
 
+TEST_F(TellingOnce, AnAttackBeforeAllElse) {
+  const times::Time now = times::now();
+  start();
+  look(now);
+  const auto note = [&](const std::string& id, times::Time made) {
+    types::ThreatInfo found = finding(id, made);
+    found.threat_type = "Ransomware";
+    store_->insert_threat(found, "realtime", "reported").value();
+  };
+  note("note", now + 14s);
+  EXPECT_THAT(look(now + 15s), ElementsAre()) << "the files may be about to be encrypted";
+  types::ThreatInfo alert = finding("Documents", now + 16s);
+  alert.threat_type = "ransomware";
+  store_->insert_threat(alert, std::nullopt, "alerted").value();
+  store_->insert_threat(finding("other", now + 17s), "realtime", "quarantined").value();
+  EXPECT_THAT(look(now + 30s), ElementsAre("/threat/Documents"));
+  EXPECT_THAT(shown_.front().body, HasSubstr("as ransomware does"));
+  EXPECT_THAT(look(now + 45s), ElementsAre());
+
+  note("text", now + 59s);
+  EXPECT_THAT(look(now + 60s), ElementsAre());
+  note("another", now + 74s);
+  EXPECT_THAT(look(now + 75s), ElementsAre("2")) << "no attack has followed";
+}
+
 TEST_F(TellingOnce, AnOlderVersionKeptOnlyTheTime) {
   const times::Time now = times::now();
   store_->set_setting("alerts_last_seen", times::rfc3339(now - 1h)).value();

@@ -25,9 +25,44 @@ TEST_F(LocalBackups, AListThatIsDamagedOrLostIsMadeAnewOfTheCopies) {
     all += " next";
     EXPECT_EQ(versions_in(BackupManager(data_)), all);
   }
-  EXPECT_THAT(names_in(copies_),
-              ElementsAre("backup_index (unreadable 1).json", "backup_index (unreadable 2).json",
-                          "backup_index (unreadable 3).json", "backup_index.json"));
+  EXPECT_THAT(names_in(copies_), ElementsAre("backup_index (unreadable).json", "backup_index.json"));
+}
+
+/// As after a home was restored from yesterday's backup, which leaves what is newer.
+TEST_F(LocalBackups, AnOlderListCostsNoVersionThatIsNewer) {
+  keep(5);
+  const std::string yesterdays = files::read(copies_ / "backup_index.json", 1 << 20).value();
+  const fs::path copies = fs::path(manager_.all_versions().at(0).backup_path).parent_path();
+  const fs::path other = put_file(folder_.path() / "other", "other");
+  manager_.backup_keeping(other).value();
+  for (const char* content : {"6", "7"}) {
+    write(content);
+    manager_.backup_keeping(file_).value();
+  }
+  files::replace(copies_ / "backup_index.json", yesterdays).value();
+  put_file(copies / "v2_my file.txt", "2");
+
+  manager_ = BackupManager(data_);
+  EXPECT_EQ(manager_.get_file_versions(other).size(), 1u);
+  manager_.delete_backup(other, 1).value();
+  EXPECT_EQ(versions_in(manager_), "2 3 4 5 6 7");
+  write("8");
+  manager_.backup_keeping(file_).value();
+  EXPECT_EQ(versions_in(manager_), "4 5 6 7 8") << "the usual number again";
+}
+
+/// As one that is taken into quarantine, and comes back later.
+TEST_F(LocalBackups, AVersionThatWasAwayIsListedAgain) {
+  keep(1);
+  const fs::path copy = manager_.all_versions().at(0).backup_path, away = folder_.path() / "away";
+  fs::rename(copy, away);
+  manager_ = BackupManager(data_);
+  EXPECT_EQ(versions_in(manager_), "");
+  const fs::path other = put_file(folder_.path() / "other", "other");
+  manager_.backup_keeping(other).value();
+  fs::rename(away, copy);
+  manager_ = BackupManager(data_);
+  EXPECT_EQ(manager_.get_file_versions(file_).size(), 1u);
 }
 
 /// They may be all that is left of a file.

@@ -117,6 +117,23 @@ TEST_F(LocalBackups, AFullStoreRefusesMoreAndARestoreSaysSo) {
   EXPECT_EQ(content(), "now");
 }
 
+TEST_F(LocalBackups, OfAFolderOnlyWhatFitsIsCopied) {
+  keep(1);
+  std::string list = files::read(copies_ / "backup_index.json", 1 << 20).value();
+  list.replace(list.find("\"size_bytes\": 1"), 15, "\"size_bytes\": 2147483638");  // 10 bytes are left
+  files::replace(copies_ / "backup_index.json", list).value();
+  BackupManager nearly_full(data_);
+  const fs::path folder = folder_.path() / "many";
+  fs::create_directories(folder);
+  for (int i = 0; i < 5; ++i) std::ofstream(folder / std::to_string(i)) << "4444";
+  EXPECT_EQ(nearly_full.backup_directory(folder, {})->size(), 2u);
+  bool writes = false;
+  file_steps::interrupt(0, [&] { writes = true; });
+  EXPECT_EQ(nearly_full.backup_directory(folder, {})->size(), 0u);
+  file_steps::interrupt(-1, nullptr);
+  EXPECT_FALSE(writes);
+}
+
 TEST_F(LocalBackups, AFoldersFilesAreBackedUpButNoLinkAndNoNameThatIsNoText) {
   const fs::path folder = folder_.path() / "many";
   fs::create_directories(folder / "below");
@@ -369,7 +386,7 @@ class InterruptedBackups : public LocalBackups, public testing::WithParamInterfa
 
 TEST_P(InterruptedBackups, ABackupWithRotation) {
   check([](BackupManager& manager, const fs::path& file) { manager.backup_keeping(file).ignore(); },
-        {"now: 1 2 3 4 5", "now: 2 3 4 5 now"});
+        {"now: 1 2 3 4 5", "now: 1 2 3 4 5 now", "now: 2 3 4 5 now"});
 }
 
 TEST_P(InterruptedBackups, ARestore) {

@@ -307,6 +307,32 @@ TEST_F(Mending, AFileMadeToKeepTheReaderBusyDoesNot) {
   EXPECT_TRUE(open()->list_exclusions().value().empty());
 }
 
+/// The first page of the file tells where everything else is, and the log's head whether it counts.
+TEST_F(Mending, ABadSectorTakesOnlyWhatItHolds) {
+  const fs::path logged = folder_.path() / "logged", whole = folder_.path() / "whole";
+  Rows settings;
+  {
+    const auto store = open();
+    fill(*store);
+    settings = store->get_all_settings().value();
+    copy_store(store_file(), logged);
+  }
+  fs::copy_file(store_file(), whole);
+  const std::string file = store_file(), log = file + "-wal";
+  for (const auto& [store, damaged] :
+       {std::pair(whole, file), std::pair(logged, file), std::pair(logged, log)}) {
+    fs::remove(log);
+    copy_store(store, file);
+    file_steps::damage_first_sector(damaged);
+    const auto opened = db::Database::open(folder_.path());
+    file_steps::damage_first_sector("");
+    ASSERT_TRUE(opened.ok()) << opened.error().display();
+    EXPECT_EQ(unharmed(settings, (*opened)->get_all_settings().value()).size(), settings.size()) << damaged;
+    EXPECT_EQ((*opened)->get_quarantine_items()->size(), 60u) << damaged;
+  }
+  EXPECT_TRUE(fs::exists(file + ".damaged-3-wal"));
+}
+
 /// Its checksum is right, but pages can't have no size.
 TEST_F(Mending, ALogThatSomebodyMadeUpIsPassedOver) {
   open()->set_setting("theme", "dark").value();

@@ -82,7 +82,7 @@ TEST_F(Store, RemovesTheReportsThatEachScanRepeated) {
   file()
       .run(
           "INSERT INTO threat_log SELECT '10', name, path, severity, threat_type, detected_at, NULL, "
-          "action_taken, source, sha256 FROM threat_log WHERE id = '5'")
+          "action_taken, source, sha256, of_others FROM threat_log WHERE id = '5'")
       .value();
   open();
   EXPECT_THAT(ids(), testing::SizeIs(8)) << "once";
@@ -134,11 +134,12 @@ TEST_F(Store, NoOtherProcessGetsAtItsFile) {
 }
 
 TEST_F(Store, SettingsTellAbsentFromEmpty) {
-  const auto store = open();
+  auto store = open();
   EXPECT_EQ(store->get_setting("theme").value(), std::nullopt);
   store->set_setting("theme", "dark").value();
   store->set_setting("theme", "").value();
   EXPECT_EQ(store->get_setting("theme").value(), "");
+  store.reset();
   EXPECT_EQ(open()->get_setting("theme").value(), "") << "kept between two runs";
 }
 

@@ -61,6 +61,16 @@ TEST_F(UnwrittenThreats, AreReadLikeAllOthersAndWrittenOnceThereIsRoom) {
   }
 }
 
+TEST_F(UnwrittenThreats, KeepThePersonsOwnHoweverManyAnotherAccountCauses) {
+  fill();
+  const types::ThreatInfo own = find("own");
+  EXPECT_FALSE(store_->insert_threat(own, "realtime", "reported").ok());
+  std::filesystem::permissions(folder_.path(), std::filesystem::perms::all);
+  for (int i = 0; i < 1000; ++i)
+    EXPECT_FALSE(store_->insert_threat(find("others'"), "realtime", "reported").ok());
+  EXPECT_EQ(store_->findings()->front().entry.id, own.id);
+}
+
 TEST_F(UnwrittenThreats, ADecisionComesAfterTheReportThatWaited) {
   const types::ThreatInfo found = find("a");
   fill();

@@ -107,6 +107,23 @@ TEST_F(ScanRun, FindsAFolderAlsoWhenTooManyFilesAreOpen) {
   EXPECT_EQ(files.count(), 1u);
 }
 
+TEST_F(ScanRun, FindsLastWhatOtherAccountsCanPutThere) {
+  constexpr int kFolders = 20;
+  for (int i = 0; i < kFolders; ++i) {
+    const std::string name = std::to_string(i);
+    std::filesystem::create_directories(files_ / name / "closed");
+    write(name + "/closed/file", "");
+    if (i % 2 == 0) std::filesystem::permissions(files_ / name, std::filesystem::perms::all);
+  }
+  engine::FoundFiles files;
+  engine::walk(files_, {}, files, [] { return std::stop_token(); });
+  for (int place = 0; place < kFolders; ++place) {
+    const std::filesystem::path folder = files.take().value().parent_path().parent_path();
+    const bool is_open = std::stoi(folder.filename()) % 2 == 0;
+    EXPECT_EQ(is_open, place >= kFolders / 2) << folder;
+  }
+}
+
 TEST_F(ScanRun, ScansFilesWhileOthersAreStillBeingFound) {
   std::vector<std::filesystem::path> harmful;
   for (int i = 0; i < 2500; ++i) {

@@ -107,6 +107,9 @@ TEST_F(Detections, WhatAsksForAReviewIsCountedAndListedHoweverMuchWasFoundSince)
   store_->add_reviewed("alert").value();
   EXPECT_EQ(store_->finding_summary()->alerts_to_review, 1u);
   EXPECT_EQ(listed(2), "3 in the console");
+  insert("left by itself", ago(std::chrono::hours(1)), "reported");
+  EXPECT_EQ(store_->finding_summary()->to_check, 1u);
+  EXPECT_EQ(listed(2), "4 in the console left by itself");
   insert("looked at", ago(std::chrono::days(10)), "allowed");
   EXPECT_EQ(findings::get_detection_history(*store_, link, 1000, "looked at")->back().entry.id, "looked at");
 
@@ -129,6 +132,39 @@ TEST_F(Detections, AFileThatWaitsIsNotLeftOutForNewerOnesThatDont) {
   for (const auto& finding : findings::get_findings(*store_, link, 2).value())
     ids.push_back(finding.entry.id);
   EXPECT_THAT(ids, testing::ElementsAre("3", "old"));
+}
+
+TEST_F(Detections, NoOtherAccountHidesWhatWaitsForThePerson) {
+  const std::filesystem::path shared = folder_.path() / "shared";
+  std::filesystem::create_directory(shared);
+  std::filesystem::permissions(shared, std::filesystem::perms::all);
+  const auto report = [&](const std::filesystem::path& file) {
+    std::ofstream{file} << "x";
+    const std::string found_at = times::rfc3339(times::now());
+    store_->insert_threat({file.filename(), "x", file, "high", "trojan", found_at, ""}, "usb", "reported")
+        .value();
+  };
+  const auto insert_many = [&](const char* action) {
+    constexpr const char* kInsert =
+        "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 10000) "
+        "INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, action_taken, "
+        "of_others) "
+        "SELECT '{0}' || i, 'x', '/none/{0}' || i, '', '', '9999', '{0}', 1 FROM n";
+    file().run(fmt::format(kInsert, action).c_str()).value();
+  };
+  report(folder_.path() / "own");
+  insert_many("quarantined");
+  insert_many("reported");
+  report(shared / "other");
+
+  const auto waiting = store_->unresolved_findings().value();
+  ASSERT_THAT(waiting, testing::SizeIs(2));
+  EXPECT_EQ(waiting.front().id, "own");
+  EXPECT_EQ(store_->finding_summary()->needs_action, 2u);
+  EXPECT_EQ(store_->finding_summary()->quarantined, 10'001u) << "neither pushes the other off";
+  ServiceLink link(std::make_unique<NoService>(), true);
+  EXPECT_EQ(findings::get_findings(*store_, link, 1)->front().entry.id, "own");
+  EXPECT_LE(store_->finding_summary()->gone, 1000u) << "others' reports are forgotten in time";
 }
 
 }  // namespace

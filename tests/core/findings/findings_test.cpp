@@ -50,6 +50,21 @@ TEST_F(ThreatLog, AReportIsRenewedOnlyWhileItIsOpen) {
   EXPECT_EQ(store_->find_detection("1").value()->detected_at, ago(1h));
 }
 
+TEST_F(ThreatLog, AReportDoesNotFollowItsContentToAnotherAccount) {
+  const std::filesystem::path shared = folder_.path() / "shared";
+  std::filesystem::create_directory(shared);
+  std::filesystem::permissions(shared, std::filesystem::perms::all);
+  const auto found = [](const std::filesystem::path& path) {
+    return types::Detection{{"1", "Evil", path, "high", "trojan", ago(0s), ""}, "digest", path};
+  };
+  const types::Detection own = found(folder_.path() / "gone");
+  store_->insert_threat(own.threat, "usb", "reported", own.sha256).value();
+  store_->follow_content(found(shared / "same"));
+  EXPECT_EQ(store_->find_detection("1").value()->path, own.threat.path);
+  store_->follow_content(found(folder_.path() / "renamed"));
+  EXPECT_EQ(store_->find_detection("1").value()->path, folder_.path() / "renamed");
+}
+
 TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
   insert("1", "/a", 10s, "reported");
   insert("2", "/a", 20s, "reported");
@@ -173,11 +188,11 @@ TEST_F(ThreatLog, ReviewsMadeAtOnceAreAllKept) {
   EXPECT_EQ(store_->reviewed_ids().value().size(), 40u);
 
   std::vector<std::string> full;
-  for (int i = 0; i < 1000; ++i) full.push_back(std::to_string(i));
+  for (uint32_t i = 0; i < db::kMostAlerts; ++i) full.push_back(std::to_string(i));
   store_->set_setting("reviewed_detections", record::write(full)).value();
   store_->add_reviewed("new").value();
   const auto kept = store_->get_list<std::string>("reviewed_detections").value();
-  EXPECT_EQ(kept.size(), 1000u);
+  EXPECT_EQ(kept.size(), db::kMostAlerts) << "as many as alerts count";
   EXPECT_EQ(kept.front(), "1");
 }
 

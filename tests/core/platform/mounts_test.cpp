@@ -6,6 +6,7 @@
 
 #include "apart.h"
 #include "engine/found_files.h"
+#include "platform/accounts.h"
 #include "private_folder.h"
 #include "silent_computer.h"
 #include "soon.h"
@@ -32,6 +33,19 @@ TEST(Drives, AreWhatHoldsFilesOfThisComputer) {
   EXPECT_THAT(found, testing::ElementsAre("disk", "home"));
 }
 
+TEST(MountedDrives, AreFoundBehindAllThatAnotherAccountMayMount) {
+  const PrivateFolder folder;
+  std::string longest;
+  while (longest.size() < 4 * 4095) longest += "\\040";  // as the system writes a blank
+  std::string table;
+  for (int i = 0; i < 999; ++i)
+    table += fmt::format("{} 1 0:{} / /{} rw - fuse.{} {} rw\n", i, i, longest, longest, longest);
+  put_file(folder.path() / "proc/self/mountinfo",
+           table + "1000 1 0:1000 / /media/a/STICK rw - tmpfs none rw\n");
+  EXPECT_THAT(platform::mounts_in({"/media/a"}, folder.path()).value(),
+              testing::ElementsAre("/media/a/STICK"));
+}
+
 std::ptrdiff_t threads() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
 
 TEST(SilentMounts, AreLeftOutUntilTheyAnswer) {
@@ -54,6 +68,7 @@ TEST(SilentMounts, AreLeftOutUntilTheyAnswer) {
     for (const auto& drive : platform::drives()) {
       if (drive.mounted_at == silent) return 5;
     }
+    if (platform::may_be_another_accounts(link / "silent/test.com")) return 11;
     for (const auto& root : {downloads, link}) {
       engine::FoundFiles files;
       engine::walk(root, {.depth = 5}, files, [] { return std::stop_token(); });

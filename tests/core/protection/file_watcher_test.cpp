@@ -212,6 +212,18 @@ TEST_F(FileWatcherTest, FindsWhatChangedWhileItDidNotRun) {
   EXPECT_TRUE(vanishes(downloads_ / "new/test.com"));
 }
 
+TEST_F(FileWatcherTest, FindsAnUnfinishedDownloadAfterTheNextStart) {
+  write("clean.sh", "echo hello");
+  ASSERT_TRUE(soon([&] { return stats().files_monitored == 1; }));
+  const auto download = write("test.com.part", eicar());
+  std::this_thread::sleep_for(500ms);  // everything else is scanned, which is noted
+  watcher_.stop();
+  FileWatcher next_run(tasks_, platform::FileEvents::make(tasks_, {}));
+  ASSERT_TRUE(next_run.start_with_paths({downloads_}, services_).ok());
+  EXPECT_TRUE(vanishes(download));
+  next_run.stop();
+}
+
 TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const PrivateFolder folder;
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();

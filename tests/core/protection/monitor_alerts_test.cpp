@@ -52,6 +52,34 @@ TEST_F(MonitorAlerts, WhatIsMarkedSafeSinceTheLookAtItIsNotReported) {
   EXPECT_THAT(store->findings().value(), testing::IsEmpty());
 }
 
+TEST_F(MonitorAlerts, AFileThatIsRenamedAsItIsFoundIsOneFinding) {
+  const auto store = open();
+  const auto find = [&](const std::string& name, bool is_taken) {
+    const std::string path = folder_.path() / name;
+    const types::ThreatInfo threat =
+        engine::new_threat(path, "Evil", "high", "Malware", types::Verdict::Malicious);
+    const auto quarantine = [&](const types::Detection& found, std::string_view source) {
+      return is_taken && store->insert_threat(found.threat, std::string(source), "quarantined").ok();
+    };
+    monitors::settle_finding({threat, "digest", path}, types::Verdict::Malicious, "realtime", *store,
+                             quarantine);
+  };
+  put_file(folder_.path() / "copy.com", "bad");
+  find("copy.com", false);
+  find("new.tmp", false);
+  EXPECT_EQ(store->finding_summary()->to_check, 1u);
+  const std::string id = store->findings()->at(0).entry.id;
+  put_file(folder_.path() / "new.com", "bad");
+  find("new.com", true);
+  const auto log = store->threat_log_rows(db::ThreatFilter::Everything, 10).value();
+  ASSERT_EQ(log.size(), 2u);
+  EXPECT_EQ(log[0].id, id);
+  EXPECT_EQ(log[0].path, folder_.path() / "new.com");
+  EXPECT_EQ(log[0].action, "quarantined");
+  EXPECT_EQ(log[1].path, folder_.path() / "copy.com") << "it still waits in its place";
+  EXPECT_EQ(store->finding_summary()->to_check, 0u);
+}
+
 TEST_F(MonitorAlerts, AReportedFileThatComesBackNeedsActionAgain) {
   const auto store = open();
   const std::string path = folder_.path() / "run.bat";

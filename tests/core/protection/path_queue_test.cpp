@@ -97,6 +97,28 @@ TEST(PathQueue, AFileThatTookLongRestsBeforeItIsGivenAgain) {
   EXPECT_EQ(queue.done_until(), std::nullopt);
 }
 
+TEST(PathQueue, AnUnfinishedFileRestsFirstAndIsGivenHoweverOftenItChanges) {
+  PathQueue queue;
+  const auto give = [&] {
+    const Moment since = Moment::clock::now();
+    std::optional<std::string> path;
+    while (!path) {
+      queue.push_unfinished("/film.part");
+      path = queue.next({}, Moment::clock::now() + 1ms);
+    }
+    EXPECT_EQ(path, "/film.part");
+    return Moment::clock::now() - since;
+  };
+  queue.push_unfinished("/film.part");
+  EXPECT_THAT(take_all(queue), IsEmpty());
+  EXPECT_EQ(queue.done_until(), std::nullopt) << "nobody has looked at it";
+  give();
+  EXPECT_GE(give(), 2s);
+  queue.push_unfinished("/film.part");
+  EXPECT_THAT(take_all(queue), IsEmpty());
+  EXPECT_TRUE(queue.done_until()) << "its endless changes would keep all from being noted";
+}
+
 TEST(PathQueue, EndsAWaitWhenItIsWokenClosedOrTold) {
   PathQueue queue;
   const auto ends_after = [&](auto end_it) {

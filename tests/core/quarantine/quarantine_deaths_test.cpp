@@ -164,7 +164,8 @@ TEST_F(QuarantineDeaths, EveryFileIsWholeAndTheListIsTrueAtTheNextStart) {
                                             : is_held || what == 2
                                                 ? std::set<std::string>{"quarantined"}
                                                 : std::set<std::string>{"reported", "none"};
-    ASSERT_TRUE(true_ones.contains(action(id))) << action(id);
+    const auto row = store->find_detection(id).value();
+    ASSERT_TRUE(true_ones.contains(row ? row->action : "none")) << id;
     ASSERT_TRUE(!came_back || store->is_trusted(file.found.sha256));
     if (!is_held && what == 2) files_.erase(id);
   }

@@ -88,9 +88,10 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   fs::remove(link.file);
   fs::create_symlink(changed.file, link.file);
 
+  EXPECT_EQ(decide(changed.threat.id),
+            "The file has changed since it was scanned. Scan it again before quarantining it.");
+  EXPECT_EQ(decide(changed.threat.id), kNotCurrent);
   for (int round = 0; round < 2; ++round) {  // each stays open to a decision
-    EXPECT_EQ(decide(changed.threat.id),
-              "The file has changed since it was scanned. Scan it again before quarantining it.");
     EXPECT_EQ(decide(gone.threat.id), "The file is no longer there.");
     EXPECT_EQ(decide(link.threat.id), "Only an ordinary file can be quarantined.");
     EXPECT_EQ(decide(linked_system.threat.id), "System files are never quarantined.");
@@ -396,6 +397,22 @@ TEST_F(Quarantine, ThreatsAreMarkedSafeOneByOneOrWithTheirFolder) {
   EXPECT_EQ(action(other), "allowed");
   EXPECT_THAT(state_.scan.lock_anyway()->reviewable_ids, SizeIs(2));
   EXPECT_EQ(action(elsewhere), "reported");
+}
+
+TEST_F(Quarantine, NothingIsMarkedSafeThatHasChangedSinceItWasFound) {
+  types::Detection found = find("script", "old");
+  found.threat.detected_at = times::rfc3339(times::now() - std::chrono::hours(1));
+  const std::string id = report(found);
+  files::replace(found.file, "new").value();
+  EXPECT_THAT(failure(reported_threats::trust(id, state_, *store_)), testing::HasSubstr("has changed since"));
+  EXPECT_FALSE(store_->is_trusted(found.sha256));
+  EXPECT_EQ(failure(reported_threats::trust(id, state_, *store_)), kNotCurrent);
+  EXPECT_THAT(store_->unresolved_findings().value(), SizeIs(1)) << "it waits for a new look at it";
+
+  const std::string gone = report(find("gone", "bad"));
+  fs::remove(people_ / "gone");
+  for (int round = 0; round < 2; ++round)
+    EXPECT_EQ(failure(reported_threats::trust(gone, state_, *store_)), "The file is no longer there.");
 }
 
 TEST_F(Quarantine, WhatTheStoreLostIsListedAgain) {

@@ -143,6 +143,14 @@ TEST_F(QuarantineVaultTest, TakesOnlyTheFileThatWasScanned) {
   EXPECT_EQ(files_in_vault(), 0);
 }
 
+TEST_F(QuarantineVaultTest, TakesAFileWhoseRightsAreSetMeanwhile) {
+  const std::string content(4 << 20, 'x');
+  const fs::path file = make("file", content);
+  file_steps::interrupt(2, [&] { fs::permissions(file, fs::perms::owner_all); });  // while it is sealed
+  EXPECT_TRUE(vault.quarantine_verified(hold(file), "a", hasher::sha256_bytes(content)).ok());
+  EXPECT_FALSE(fs::exists(file));
+}
+
 TEST_F(QuarantineVaultTest, RemovesNothingButWhatItRead) {
   ASSERT_TRUE(vault.quarantine_file(make("first", "x"), "first").ok());
   const std::string content(4 << 20, 'x');

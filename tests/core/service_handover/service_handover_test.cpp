@@ -162,8 +162,8 @@ TEST_F(Moving, NothingIsLostWheneverTheProgramDies) {
         live();
         requests = std::min(requests, service.asked.size());
       } catch (const KeepingService::ProgramDies&) {
-        Program program(folder.path());
-        EXPECT_TRUE(scans_here(program, service) || service.has_schedule) << about;
+        EXPECT_TRUE(scans_here(*std::make_unique<Program>(folder.path()), service) || service.has_schedule)
+            << about;
         live();
       }
       expect_all_is_there(folder.path(), service, about);
@@ -188,7 +188,8 @@ TEST_F(Moving, WhatIsRefusedStaysHereAndTheMoveEnds) {
     service.refused.insert(op);
     if (op == "everything") service.mood = KeepingService::Mood::Refuses;
     if (op == "admin") service.mood = KeepingService::Mood::WantsAdmin;
-    Program program(folder.path());
+    auto last_run = std::make_unique<Program>(folder.path());
+    Program& program = *last_run;
     EXPECT_FALSE(program.move(service)->finished) << op;
     EXPECT_FALSE(program.move(service)->finished) << op;
     EXPECT_TRUE(program.move(service)->finished) << op;
@@ -199,6 +200,7 @@ TEST_F(Moving, WhatIsRefusedStaysHereAndTheMoveEnds) {
     const Tidied tidied =
         tidy_old_vault(*program.store, program.vault, service, times::now() + 15 * 24h).value();
     EXPECT_EQ(tidied.kept, 2 - service.quarantined.size()) << op;
+    last_run.reset();
     expect_all_is_there(folder.path(), service, op);
   }
 }

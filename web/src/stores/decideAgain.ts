@@ -2,6 +2,7 @@ import { errorText, invoke } from "../core/call";
 import type { FoundFile } from "../core/features/findings";
 import type { ScanProgress, ThreatInfo } from "../core/features/scans";
 import { fileKey } from "../formats/paths";
+import { isKnownMalware } from "../formats/threats";
 import { foundFiles } from "./foundFiles";
 import { protection } from "./protection";
 import { quarantine } from "./quarantine";
@@ -29,15 +30,23 @@ const CARRIED_OUT: Record<Decision, { carryOut(id: string): Promise<void>; text:
 type Waiting = Pick<FoundFile, "id" | "path">;
 
 /** Decides about a file that waits. The core takes decisions about what the latest scan found: when that did not see the
- * file, all that wait are checked once more before. */
+ * file, or the file has changed since, all that wait are checked once more before. */
 export async function decideAgain(file: Waiting, decision: Decision): Promise<Outcome> {
   try {
     const id = open(await invoke("get_scan_progress"), file);
-    if (id !== undefined) return await carryOut(id, decision);
+    if (id !== undefined) {
+      const outcome = await carryOut(id, decision);
+      // What was refused for another reason than a change stays open.
+      if (outcome.done || open(await invoke("get_scan_progress"), file) !== undefined) return outcome;
+    }
     const checked = await checkAgain();
     if (!checked) return done("Nothing to decide: it is no longer waiting.");
     const again = open(checked, file);
-    return again === undefined ? tellMissing(checked, file) : await carryOut(again, decision);
+    if (again === undefined) return tellMissing(checked, file);
+    // People saw what was in it before, which doesn't make it safe now.
+    if (id !== undefined && decision !== "quarantine")
+      return failed("It has changed since it was found, and is still flagged. Decide about it as it is now.");
+    return await carryOut(again, decision);
   } catch (error) {
     return failed(errorText(error));
   }
@@ -55,7 +64,10 @@ function tellMissing(checked: ScanProgress, file: Waiting): Outcome {
   const { threats, quarantined_ids, cloud_unchecked = 0, not_checked = 0 } = checked;
   const found = foundOf(file, threats);
   if (found && quarantined_ids.includes(found.id)) return done("Quarantined: it is now known to be harmful.");
-  if (found) return failed("It is still flagged. What belongs to the system stays in its place.");
+  if (found) {
+    const whoCan = isKnownMalware(found.name) ? " An administrator can delete it." : "";
+    return failed(`It is still flagged. What belongs to the system stays in its place.${whoCan}`);
+  }
   const waits = foundFiles.get().value?.some((each) => each.id === file.id && each.state === "needs_action");
   if (waits && cloud_unchecked > 0 && not_checked === 0)
     return failed("Nothing was found in it, but the threat database did not answer. So it still waits.");

@@ -51,8 +51,8 @@ export function asTheyStand(findings: Finding[], files: FoundFile[]): StandingFi
   const known = new Map(files.map((file) => [fileKey(file), file]));
   return findings.map((finding) => {
     const file = known.get(fileKey(finding));
-    const { state, action } =
-      file && file.detected_at >= finding.detected_at ? file : OWN_WORDS[finding.action];
-    return { ...finding, state, action };
+    const { name, severity, threat_type, state, action } =
+      file && file.detected_at >= finding.detected_at ? file : { ...finding, ...OWN_WORDS[finding.action] };
+    return { ...finding, name, severity, threat_type, state, action };
   });
 }

@@ -21,6 +21,8 @@ export interface Detection {
   detected_at: string;
   action: string;
   source: string | null;
+  /** Another account may have put the file there, and any number of them. */
+  of_others?: boolean;
   /** For a reported file: whether it is still the one that was found, at its place. */
   still_there?: boolean;
   /** What it asks of people: to look at an alert, or to check the computer for a threat that left by itself. */
@@ -32,7 +34,7 @@ export interface Detection {
 /** A file that was found to be a threat, with its newest line in the log and how it stands today. */
 export interface FoundFile extends Pick<
   Detection,
-  "id" | "name" | "path" | "severity" | "threat_type" | "detected_at" | "action" | "source"
+  "id" | "name" | "path" | "severity" | "threat_type" | "detected_at" | "action" | "source" | "of_others"
 > {
   state:
     "quarantined" | "needs_action" | "marked_safe" | "restored" | "gone" | "cleared" | "blocked_by_windows";

@@ -16,6 +16,10 @@ const NONE: FoundFile[] = [];
 /** With more, the rest of the page would be out of reach. */
 const FEW = 8;
 
+function ownFirst(files: FoundFile[]) {
+  return [...files.filter((file) => !file.of_others), ...files.filter((file) => file.of_others)];
+}
+
 /** The files that wait for a decision, the worst first. */
 export function OpenFindings() {
   const answer = useStore(foundFiles, (state) => state);
@@ -23,12 +27,13 @@ export function OpenFindings() {
   const waiting = status.unresolvedThreats;
   const files = answer.value ?? NONE;
 
-  // A file stays in its place after the decision, and a new one comes last: nothing moves under the pointer.
+  // A file stays in its place after the decision, and a new one comes last: nothing moves under the pointer. Only what
+  // another account may have put there, and any number of it, makes way for the person's own.
   const [listed, setListed] = useState(NONE);
   const [all, setAll] = useState(false);
   const known = new Set(listed.map(fileKey));
   const open = files.filter((file) => file.state === "needs_action" && !known.has(fileKey(file)));
-  if (open.length > 0) setListed([...listed, ...worstFirst(open)]);
+  if (open.length > 0) setListed(ownFirst([...listed, ...worstFirst(open)]));
 
   if (waiting === 0 && listed.length === 0) return null;
   const byKey = new Map(files.map((file) => [fileKey(file), file]));
