@@ -37,10 +37,6 @@ struct Examiners {
   /// slow the drive is and whoever is at work on it.
   bool is_removable = false;
 };
-  /// For a drive that somebody may take away at any moment: a file there can be closed while a slow disk
-  /// still reads it.
-  bool is_removable = false;
-};
 
 struct FileScanResult {
   /// Digests of what a clean ZIP archive holds, for the cloud service.
