@@ -25,5 +25,13 @@ export async function homeWithHangingFolder(t, place, moment, ...kind) {
   };
   if (!(await mountUntil(moment))) return null;
   const silent = once(mount.stdout, "data");
-  return { home, folder, silent, answerAgain: () => mount.stdin.write("\n"), unmount, mountAnew: () => mountUntil("never") };
+  return {
+    home,
+    folder,
+    silent,
+    answerAgain: () => mount.stdin.write("\n"),
+    breakOff: () => mount.kill("SIGKILL"),
+    unmount,
+    mountAnew: () => mountUntil("never"),
+  };
 }
