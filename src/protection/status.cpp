@@ -56,7 +56,7 @@ Folders needed_folders(const state::Module& module, const Engines& engines) {
 /// Adds the names of those that the system hides from the program. False when it hides every one.
 bool note_blocked(Folders folders, std::vector<std::string>& names) {
   std::erase_if(folders, [](const auto& folder) {  // one that is silent is told as unwatched
-    return platform::leads_elsewhere(folder) || !platform::answers(folder);
+    return platform::leads_elsewhere(folder) || !platform::answers(folder, std::chrono::seconds(1));
   });
   const Folders blocked = platform_support::blocked_folders(folders);
   for (const std::filesystem::path& folder : blocked) {

@@ -35,6 +35,7 @@ export async function homeWithHangingFolder(t, place, moment, ...kind) {
     folder,
     silent: once(program.stdout, "data"),
     answerAgain: () => program.stdin.write("\n"),
+    breakOff: () => program.kill("SIGKILL"),
     unmount,
     mountAnew: () => mountUntil("never", folder, ...kind),
     mountAnother: (place) => mountUntil("never", join(home, place)),

@@ -116,8 +116,9 @@ std::filesystem::path real_place(const std::filesystem::path& path) {
     std::filesystem::path target;
     const auto mounts = current_mounts();
     const Mount* const mount = mount_of(*mounts, next);
-    const bool may_be_link = mount == nullptr || (!mount->is_elsewhere && mount->point != next &&
-                                                  (!mount->may_fall_silent || answers(mount->point)));
+    const bool may_be_link =
+        mount == nullptr || (!mount->is_elsewhere && mount->point != next &&
+                             (!mount->may_fall_silent || answers(mount->point, std::chrono::seconds(1))));
     if (links < kMostLinks && may_be_link) target = std::filesystem::read_symlink(next, is_no_link);
     if (target.empty()) {
       at = next;
