@@ -4,7 +4,7 @@ import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -44,8 +44,8 @@ const ends = {
 };
 
 /** Real-time protection takes a harmful file from a folder that answers. */
-async function isProtected(when, home, seconds) {
-  const file = putFile(home, "Desktop/test.com", eicar);
+async function isProtected(when, home, seconds, folder = "Desktop") {
+  const file = putFile(home, `${folder}/new.com`, eicar);
   await until(`a harmful file elsewhere is in quarantine ${when}`, () => !existsSync(file), seconds);
 }
 
@@ -78,6 +78,45 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
       await isProtected(`after a ${end}`, home, 15);
     });
   }
+
+  for (const [kind, place, whose] of [
+    ["fuse.sshfs", "Documents", "another share"],
+    ["fuse.encfs", "Documents", "an encrypted folder whose files lie on one"], // which counts as this computer's
+    ["fuse.encfs", "vault", "a link into such a folder"],
+  ]) {
+    test(`a share beside ${whose}`, async (t) => {
+      const made = await homeWithHangingFolder(t, place, "a folder is listed", kind);
+      if (!made) return t.skip("no such mounts here");
+      const { home, folder, silent, mountAnother } = made;
+      if (place !== "Documents") symlinkSync(join(folder, "deeper"), join(home, "Documents"));
+      await mountAnother("Downloads");
+      const driver = await Driver.start(home, noCloud);
+      await silent;
+      const allAreProtected = (when, seconds) =>
+        Promise.all(["Downloads", "Desktop"].map((folder) => isProtected(when, home, seconds, folder)));
+      await allAreProtected("meanwhile", 20);
+      assert.ok(await driver.result("get_protection_status"));
+      await driver.result("start_scan", { scanType: "quick" });
+      await scanned(driver, 60);
+      ends.quit(driver);
+      await allAreProtected("after the next start", 25); // it is waited for in vain
+    });
+  }
+
+  test("files that came just before", async (t) => {
+    const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
+    if (!made) return t.skip("no such mounts here");
+    const { home, folder, silent, answerAgain } = made;
+    await Driver.start(home, noCloud);
+    const name = (number) => `new/${String(number).padStart(4, "0")}.txt`;
+    const harmful = [200, 2000, 2499];
+    for (let i = 0; i < 2500; ++i) putFile(folder, name(i), harmful.includes(i) ? eicar : `${i}`);
+    symlinkSync(folder, join(home, "Downloads"));
+    await silent;
+    await sleep(8000);
+    answerAgain();
+    await until("none is left", () => !harmful.some((number) => existsSync(join(folder, name(number)))));
+  });
 
   test("a folder that is mounted anew is protected, whoever hangs in what was there before", async (t) => {
     const mounted = [];

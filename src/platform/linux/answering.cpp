@@ -35,11 +35,11 @@ struct Asked {
   std::vector<Hanging> hanging = {};
 };
 
-/// Nothing for what lies on this computer.
+/// Nothing where the system itself answers.
 std::shared_ptr<Asked> asked_of(const std::filesystem::path& path) {
   const auto mounts = current_mounts();
   const Mount* const mount = mount_of(*mounts, real_place(path));
-  if (mount == nullptr || !mount->is_elsewhere) return nullptr;
+  if (mount == nullptr || !mount->may_fall_silent) return nullptr;
   /// By their mounts' numbers.
   static Locked<std::map<std::string, std::shared_ptr<Asked>>> all;
   const auto held = all.lock_anyway();
