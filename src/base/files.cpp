@@ -16,6 +16,12 @@ OpenFile::~OpenFile() {
   if (number_ >= 0) ::close(number_);
 }
 
+void OpenFile::let_go() const {
+  // The number stays theirs: given back, it might soon stand for another file.
+  const OpenFile nothing(::open("/dev/null", O_RDONLY | O_CLOEXEC));
+  if (number_ >= 0 && nothing.number() >= 0) ::dup3(nothing.number(), number_, O_CLOEXEC);
+}
+
 namespace files {
 
 namespace {

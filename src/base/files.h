@@ -22,6 +22,9 @@ class OpenFile {
   }
   ~OpenFile();
   int number() const { return number_; }
+  /// Closes it at once, from any thread and under the hands of whoever reads it: for them it ends here, with
+  /// nothing more to read and other facts.
+  void let_go() const;
 
  private:
   int number_;
