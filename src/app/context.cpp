@@ -36,8 +36,9 @@ shell::Context build_context(shell::Assets pages) {
                     .page = "index.html",
                     .width = 1200,
                     .height = 800,
-                    .least_width = 900,
-                    .least_height = 600,
+                    // A Full HD screen at 200 % has little more.
+                    .least_width = 720,
+                    .least_height = 480,
                     .background = {10, 14, 26}};
   context.tray = {.id = "main-tray", .tooltip = "Quelvane"};
   context.page_policy = kPagePolicy;

@@ -13,6 +13,7 @@
 #include "engine/cache.h"
 #include "engine/path_rules.h"
 #include "engine/yara.h"
+#include "platform/read_ahead.h"
 #include "platform/unreadable_programs.h"
 
 namespace engine {
@@ -37,10 +38,12 @@ std::span<char> beginning_buffer() {
 }
 
 /// Returns how much it was.
-Result<uint64_t> read_whole_file(const OpenFile& file, hasher::Digester& digester,
-                                 const std::stop_token& stop) {
+Result<uint64_t> read_whole_file(const OpenFile& file, uint64_t stated_size, hasher::Digester& digester,
+                                 const Examiners& with) {
   for (uint64_t total = 0;;) {
-    if (stop.stop_requested()) return error::io(ECANCELED);
+    if (with.is_removable && total < stated_size)
+      platform::fetch(file, total, std::min<uint64_t>(kPiece, stated_size - total));
+    if (with.stop.stop_requested()) return error::io(ECANCELED);
     const auto piece = beginning_buffer().subspan(std::min(total, YaraEngine::kMostContent)).first(kPiece);
     const std::size_t size = TRY(files::read_piece(file, piece));
     total += size;
@@ -127,7 +130,7 @@ bool Examination::is_unchanged() const {
 
 Result<hasher::FileHashes> Examination::read_whole() {
   thread_local hasher::Digester digester;
-  const Result<uint64_t> total = read_whole_file(file_, digester, with_.stop);
+  const Result<uint64_t> total = read_whole_file(file_, facts_.size, digester, with_);
   hasher::FileHashes hashes = digester.finish();  // after a failure too: it begins anew
   if (!total.ok()) return total.error();
   beginning_ = std::string_view(beginning_buffer().data(), std::min(*total, YaraEngine::kMostContent));

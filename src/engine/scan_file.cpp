@@ -124,7 +124,11 @@ class SmallFiles {
 
 FileScanResult scan_file(const std::filesystem::path& path, const Examiners& with) {
   Examination file(path, with);
-  if (file.begin() && (file.finds_digests() || file.digest())) file.examine();
+  if (!file.begin()) return file.result();
+  // Not every examiner listens. Elsewhere it would be wrong: closing a file may hang where nobody answers.
+  const std::stop_callback at_once(with.is_removable ? with.stop : std::stop_token(),
+                                   [&] { file.file().let_go(); });
+  if (file.finds_digests() || file.digest()) file.examine();
   return file.result();
 }
 

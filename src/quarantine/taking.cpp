@@ -105,8 +105,9 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   }
   // By then it is reported.
   if (given_up.stop_requested()) undo = &db::Database::take_back_quarantine;
-  if (const Result<> undone = (store.*undo)(threat.id); !undone.ok()) {
-    logging::warn("{} is still in its place: {}", item.original_path, undone.error().display());
+  const bool may_have_left = vault.holds(threat.id).value_or(true);
+  if (const Result<> undone = may_have_left ? moved : (store.*undo)(threat.id); !undone.ok()) {
+    logging::warn("{} may still be in its place: {}", item.original_path, undone.error().display());
     left_under_way.raise();
     // Meanwhile nobody must read that it is in quarantine.
     store.insert_threat(threat, std::string(source), db::actions::kReported, found.sha256).ignore();

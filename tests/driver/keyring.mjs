@@ -59,6 +59,13 @@ export class PrivateKeyring {
     return run("gdbus", call, { env: { ...process.env, ...this.session } });
   }
 
+  /** KDE's wallet takes its place: `state` is "open" after login, or "closed". */
+  async giveWayToWallet(state) {
+    await kill(this.#daemon);
+    const wallet = fileURLToPath(new URL("kwallet.py", import.meta.url));
+    this.#daemon = await this.serve("org.freedesktop.secrets", ["/usr/bin/python3", wallet, state]);
+  }
+
   async #startDaemon(options) {
     const command = ["gnome-keyring-daemon", "--foreground", "--components=secrets", ...options];
     this.#daemon = await this.serve("org.freedesktop.secrets", command, "the keyring's password");

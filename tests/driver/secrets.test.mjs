@@ -47,6 +47,23 @@ test("one process seals, another opens, and a keyring that is locked costs nothi
   await third.end();
 });
 
+test("KDE's wallet is used where the login opened it, and nobody is asked to open it", async (t) => {
+  const keyring = await PrivateKeyring.start(t);
+  const home = privateHome(t);
+  await keyring.giveWayToWallet("closed");
+  const whileClosed = await started(home, keyring);
+  assert.equal((await save(whileClosed, "bank", "x")).error, refused + "it is locked");
+  await whileClosed.end();
+
+  await keyring.giveWayToWallet("open");
+  const first = await started(home, keyring);
+  assert.equal((await save(first, "bank", "geheim")).ok, null);
+  await first.end();
+  const second = await started(home, keyring);
+  assert.equal((await second.call("get_password", { id: "bank" })).ok, "geheim");
+  await second.end();
+});
+
 test("processes that start at once share one key", async (t) => {
   const keyring = await PrivateKeyring.start(t);
   await keyring.unlock();

@@ -3,7 +3,7 @@
 
 Needs a session bus (tools/with-desktop) and python3-gi. Writes one JSON line for each thing a person would see:
 
-  {"icon": {...}}           a tray icon appeared: its id, title, tooltip, picture sizes and menu
+  {"icon": {...}}           a tray icon appeared: its id, title, tooltip, picture sizes and menu; null when it went
   {"notification": {...}}   its title and body as sent, and the size of its picture; its number is its place, from 1
 
 Takes commands on standard input, one a line:
@@ -75,11 +75,13 @@ def show_icon(icon):
                   "menu": list(menu_items(icon))})
 
 
-def on_call(_bus, _sender, _path, _interface, method, arguments, invocation):
+def on_call(_bus, sender, _path, _interface, method, arguments, invocation):
     answer = None
     if method == "RegisterStatusNotifierItem":
-        icons.append(arguments.unpack()[0])
-        GLib.idle_add(show_icon, icons[-1])
+        assert arguments.unpack() == ("/StatusNotifierItem",)
+        icons.append(sender)
+        GLib.idle_add(show_icon, sender)
+        Gio.bus_watch_name_on_connection(bus, sender, Gio.BusNameWatcherFlags.NONE, None, lambda *_: show("icon", None))
     elif method == "Notify":
         _, _, _, title, body, actions, hints, _ = arguments.unpack()
         notifications.append(actions)

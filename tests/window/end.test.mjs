@@ -40,6 +40,10 @@ test("a program that hangs leaves no window behind, and the next one protects", 
   const made = await homeWithHangingFolder(t, "Downloads", "a file is read");
   if (!made) return t.skip("no such mounts here");
   const { home, folder, silent } = made;
+  const desktop = spawn("/usr/bin/python3", [fileURLToPath(new URL("desktop_services.py", import.meta.url))]);
+  t.after(() => desktop.kill());
+  let seen = "";
+  desktop.stdout.on("data", (lines) => (seen += lines));
 
   const first = start(home);
   await until("the page has its processes, and the window shows", () => webProcesses(home).length > 1 && screen() !== empty);
@@ -50,8 +54,9 @@ test("a program that hangs leaves no window behind, and the next one protects", 
     await sleep(1000);
     return isSilent;
   });
+  assert.match(seen, /"icon": {/);
   first.kill("SIGTERM"); // as at the end of a session
-  await until("the window is gone", () => screen() === empty, 5);
+  await until("the window is gone, and the tray icon", () => screen() === empty && seen.includes('"icon": null'), 5);
   await until("the page's processes have ended", () => webProcesses(home).length === 0, 15);
   assert.ok(existsSync(`/proc/${first.pid}`), "a thread hangs");
 

@@ -45,8 +45,38 @@ test("closing hides the window, and a second launch brings it back on its page",
 
   await window.call("plugin:window|close", { label: "main" });
   await until("the window is hidden", async () => (await visibility()) === "hidden");
+  desktop.stdin.write("choose Quit\n");
+  const tell = (program, ...args) => spawnSync(program, args, { encoding: "utf8" }).stdout;
+  const question = await until("it asks", () =>
+    tell("xwininfo", "-root", "-tree").match(/0x\w+(?= "Quelvane")/g).find((id) => /DIALOG/.test(tell("xprop", "-id", id))),
+  );
   desktop.stdin.write("click\n");
   await until("the icon brought it back", async () => (await visibility()) === "visible");
+  await until("the question is the window's", () => /TRANSIENT_FOR.*0x/.test(tell("xprop", "-id", question)));
+});
+
+test("the theme System is GNOME's before the portal answers, and follows it", async (t) => {
+  const home = privateHome(t);
+  const settings = join(home, ".config/glib-2.0/settings");
+  mkdirSync(settings, { recursive: true });
+  writeFileSync(join(settings, "keyfile"), "[org/gnome/desktop/interface]\ncolor-scheme='prefer-dark'\n");
+  const window = await Window.open(t, home, { GSETTINGS_BACKEND: "keyfile" });
+  await window.shows("Dashboard");
+  await window.splashIsGone();
+  const isShown = (theme) =>
+    until(`the page is ${theme}`, () => window.run((theme) => document.documentElement.className === theme, theme));
+  await window.click("//a[.='Settings']");
+  await window.click("//label[.='Light']");
+  await isShown("light");
+  await window.click("//label[.='System']");
+  await isShown("dark");
+
+  const desktop = spawn("/usr/bin/python3", [new URL("desktop_services.py", import.meta.url).pathname]);
+  t.after(() => desktop.kill());
+  desktop.stdin.write("prefer light\n");
+  await isShown("light");
+  desktop.stdin.write("prefer dark\n");
+  await isShown("dark");
 });
 
 test("a start that fails shows its reason and a way out", async (t) => {

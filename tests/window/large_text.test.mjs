@@ -8,6 +8,13 @@ import { dataFolder, privateHome } from "../driver/driver.mjs";
 import { eicar } from "../files.mjs";
 import { Window, until } from "./window.mjs";
 
+test("a font twice as large enlarges the pages as much", async (t) => {
+  const home = privateHome(t);
+  mkdirSync(join(home, ".config/gtk-3.0"), { recursive: true });
+  writeFileSync(join(home, ".config/gtk-3.0/settings.ini"), "[Settings]\ngtk-font-name=Sans 22\n");
+  const window = await Window.open(t, home, noCloud);
+  await until("the page has half the window's width", async () => (await window.run(() => innerWidth)) === 700);
+});
 
 test("with text twice as large, a long name keeps its ending, is copied whole, and nothing covers it", async (t) => {
   const home = privateHome(t);

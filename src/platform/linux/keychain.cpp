@@ -61,6 +61,7 @@ class Visit {
     service_.reset(secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION,
                                             cancellable_.get(), &error));
     if (service_ == nullptr) return refusal(error);
+    unlock_what_is_open(bus);
     return {};
   }
 
@@ -95,6 +96,24 @@ class Visit {
     void operator()() const { g_cancellable_cancel(cancellable); }
   };
 
+  /// KDE's wallet calls itself locked until a program has it unlocked, also when the login opened it. Only
+  /// then does it ask the person nothing.
+  void unlock_what_is_open(GDBusConnection* bus) {
+    const Owned<SecretCollection> collection = find_default_collection(nullptr);
+    if (collection == nullptr || !secret_collection_get_locked(collection.get())) return;
+    g_autofree char* name = secret_collection_get_label(collection.get());
+    if (name == nullptr) return;
+    g_autoptr(GVariant) answer =
+        g_dbus_connection_call_sync(bus, "org.freedesktop.secrets", "/modules/kwalletd5", "org.kde.KWallet",
+                                    "isOpen", g_variant_new("(s)", name), G_VARIANT_TYPE("(b)"),
+                                    G_DBUS_CALL_FLAGS_NONE, -1, cancellable_.get(), nullptr);
+    gboolean is_open = FALSE;
+    if (answer != nullptr) g_variant_get(answer, "(b)", &is_open);
+    if (!is_open) return;
+    g_autoptr(GList) wallets = g_list_append(nullptr, collection.get());
+    secret_service_unlock_sync(service_.get(), wallets, cancellable_.get(), nullptr, nullptr);
+  }
+
   /// Should there be two items after all, every process takes the same.
   static SecretItem* oldest_open(GList* items) {
     SecretItem* oldest = nullptr;
@@ -115,11 +134,15 @@ class Visit {
     return std::optional(std::string(bytes, size));
   }
 
+  Owned<SecretCollection> find_default_collection(GError** error) {
+    return Owned<SecretCollection>(secret_collection_for_alias_sync(
+        service_.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable_.get(), error));
+  }
+
   /// Where new items go. A fresh account has none, and making one would ask the person for a password.
   Result<Owned<SecretCollection>> default_collection() {
     g_autoptr(GError) error = nullptr;
-    Owned<SecretCollection> collection(secret_collection_for_alias_sync(
-        service_.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable_.get(), &error));
+    Owned<SecretCollection> collection = find_default_collection(&error);
     if (error != nullptr) return refusal(error);
     if (collection == nullptr) return error::config("it is not set up for this account");
     if (secret_collection_get_locked(collection.get())) return error::config("it is locked");
@@ -133,24 +156,37 @@ class Visit {
   std::stop_callback<Cancel> cancel_;
 };
 
+/// KDE's wallet can't read one in a hundred of the library's sessions, and then refuses a good question.
+template <class Ask>
+std::invoke_result_t<Ask> ask_again(const Ask& ask) {
+  constexpr int kTries = 3;
+  auto answer = ask();
+  for (int tries = 1; !answer.ok() && tries < kTries; ++tries) answer = ask();
+  return answer;
+}
+
 class SecretServiceKeychain : public Keychain {
  public:
   SecretServiceKeychain(std::string service, std::string label)
       : service_(std::move(service)), label_(std::move(label)) {}
 
   Result<std::optional<std::string>> read(const std::string& account, std::stop_token stop) override {
-    Visit visit(service_, account, stop);
-    TRY(visit.open());
-    return visit.find();
+    return ask_again([&]() -> Result<std::optional<std::string>> {
+      Visit visit(service_, account, stop);
+      TRY(visit.open());
+      return visit.find();
+    });
   }
 
   Result<bool> add(const std::string& account, const std::string& secret, std::stop_token stop) override {
     const OpenFile lock = TRY(lock_for_adding(service_, stop));
-    Visit visit(service_, account, stop);
-    TRY(visit.open());
-    if (TRY(visit.find())) return false;
-    TRY(visit.create(label_, secret));
-    return true;
+    return ask_again([&]() -> Result<bool> {
+      Visit visit(service_, account, stop);
+      TRY(visit.open());
+      if (TRY(visit.find())) return false;
+      TRY(visit.create(label_, secret));
+      return true;
+    });
   }
 
  private:

@@ -5,6 +5,7 @@
 #include "db/database.h"
 #include "engine/cache.h"
 #include "engine/found_files.h"
+#include "protection/monitors/drive_reading.h"
 #include "protection/monitors/file_findings.h"
 
 namespace monitors {
@@ -14,8 +15,12 @@ namespace {
 class DriveScan {
  public:
   DriveScan(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-            const scans::Services& with, const std::stop_token& stop)
-      : drive_(drive), is_mounted_(is_mounted), with_(with), stop_(stop) {}
+            const scans::Services& with, const Clock& clock, const std::stop_token& stop)
+      : drive_(drive),
+        is_mounted_(is_mounted),
+        with_(with),
+        stop_(stop),
+        reading_(drive, is_mounted, clock, stop) {}
 
   void run() {
     logging::info("USB Guard: scanning drive {}", drive_.native());
@@ -43,7 +48,8 @@ class DriveScan {
   /// How the scan ended.
   std::string_view scan_files() {
     engine::FoundFiles files;
-    result_.skipped_folders = engine::walk(drive_, {.depth = 6}, files, [&] { return stop_; }).skipped;
+    result_.skipped_folders =
+        engine::walk(drive_, {.depth = 6}, files, [&] { return reading_.go_on(); }).skipped;
     if (stop_.stop_requested()) {
       logging::info("USB Guard: switched off while listing the files of {}", drive_.native());
       return kStopped;
@@ -65,17 +71,27 @@ class DriveScan {
 
   /// False when it was cut short: the drive is gone, or USB Guard is switched off.
   bool scan(const std::filesystem::path& file) {
-    const engine::FileScanResult result = engine::scan_file(file, {.cache = with_.cache.get(),
-                                                                   .store = with_.store.get(),
-                                                                   .rules = with_.rules.get(),
-                                                                   .classifier = with_.classifier.get(),
-                                                                   .stop = stop_});
+    const engine::FileScanResult result = examine(file);
     if (stop_.stop_requested() || (result.not_checked && !is_mounted_())) return false;
     if (result.excluded) return true;
     ++result_.files_scanned;
     if (result.threat) settle({*result.threat, result.hashes->sha256, file}, result.verdict);
     else if (result.not_checked || engine::is_unseen_archive(file, result)) ++result_.not_checked;
     return true;
+  }
+
+  /// Begins anew with a file that it had to let go of.
+  engine::FileScanResult examine(const std::filesystem::path& file) {
+    for (;;) {
+      const std::stop_token let_go = reading_.go_on();
+      engine::FileScanResult result = engine::scan_file(file, {.cache = with_.cache.get(),
+                                                               .store = with_.store.get(),
+                                                               .rules = with_.rules.get(),
+                                                               .classifier = with_.classifier.get(),
+                                                               .stop = let_go,
+                                                               .is_removable = true});
+      if (!let_go.stop_requested() || stop_.stop_requested()) return result;
+    }
   }
 
   void settle(const types::Detection& found, types::Verdict verdict) {
@@ -102,6 +118,7 @@ class DriveScan {
   const std::function<bool()>& is_mounted_;
   const scans::Services& with_;
   const std::stop_token& stop_;
+  DriveReading reading_;
   const times::Time started_ = times::now();
 
   types::ScanResult result_{.scan_type = "usb"};
@@ -112,8 +129,8 @@ class DriveScan {
 }  // namespace
 
 void scan_drive(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
-                const scans::Services& with, const std::stop_token& stop) {
-  if (!stop.stop_requested()) DriveScan(drive, is_mounted, with, stop).run();
+                const scans::Services& with, const Clock& clock, const std::stop_token& stop) {
+  if (!stop.stop_requested()) DriveScan(drive, is_mounted, with, clock, stop).run();
 }
 
 }  // namespace monitors

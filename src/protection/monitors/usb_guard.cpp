@@ -23,14 +23,15 @@ bool is_trusted(const std::filesystem::path& drive, const std::string& label, db
 /// The life of the guard's thread.
 class Watch {
  public:
-  Watch(const scans::Services& with, const UsbGuard::ListDrives& list_drives, Drives known)
-      : with_(with), list_drives_(list_drives), known_(std::move(known)) {}
+  Watch(const scans::Services& with, const UsbGuard::ListDrives& list_drives, Drives known,
+        const Clock& clock)
+      : with_(with), list_drives_(list_drives), known_(std::move(known)), clock_(clock) {}
 
-  void run(const Clock& clock, const std::stop_token& stop) {
+  void run(const std::stop_token& stop) {
     if (const auto closed = with_.store->close_unfinished_scans(); !closed.ok()) {
       logging::warn("USB Guard: could not close the scans left unfinished: {}", closed.error().display());
     }
-    while (clock.wait(stop, kBetweenLooks)) look(stop);
+    while (clock_.wait(stop, kBetweenLooks)) look(stop);
   }
 
  private:
@@ -59,12 +60,13 @@ class Watch {
       return;
     }
     scan_drive(
-        drive, [&] { return is_mounted(drive); }, with_, stop);
+        drive, [&] { return is_mounted(drive); }, with_, clock_, stop);
   }
 
   const scans::Services& with_;
   const UsbGuard::ListDrives& list_drives_;
   Drives known_;
+  const Clock& clock_;
 };
 
 }  // namespace
@@ -80,7 +82,7 @@ Result<> UsbGuard::start(scans::Services services) {
   if (is_running()) return {};
   const auto watch = [services = std::move(services), list_drives = list_drives_, clock = clock_,
                       known = list_drives_().value_or({})](const std::stop_token& stop) {
-    Watch(services, list_drives, known).run(*clock, stop);
+    Watch(services, list_drives, known, *clock).run(stop);
   };
   TRY(thread_.start("", watch));
   logging::info("USB Guard started");

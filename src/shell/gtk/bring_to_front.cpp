@@ -3,6 +3,7 @@
 #include <gdk/gdkx.h>
 #include <string_view>
 
+#include "shell/gtk/gnome_settings.h"
 #include "shell/gtk/gobject.h"
 
 namespace shell {
@@ -13,15 +14,9 @@ namespace {
 bool blurs_x11_windows() {
   const char* desktop = g_getenv("XDG_CURRENT_DESKTOP");
   if (desktop == nullptr || std::string_view(desktop).find("GNOME") == std::string_view::npos) return false;
-  GSettingsSchemaSource* installed = g_settings_schema_source_get_default();
-  GSettingsSchema* mutter =
-      installed ? g_settings_schema_source_lookup(installed, "org.gnome.mutter", TRUE) : nullptr;
+  const Owned<GSettings> mutter = gnome_settings("org.gnome.mutter", "experimental-features");
   if (mutter == nullptr) return false;
-  const Owned<GSettings> settings(g_settings_new_full(mutter, nullptr, nullptr));
-  const bool has_features = g_settings_schema_has_key(mutter, "experimental-features");
-  g_settings_schema_unref(mutter);
-  if (!has_features) return false;
-  char** features = g_settings_get_strv(settings.get(), "experimental-features");
+  char** features = g_settings_get_strv(mutter.get(), "experimental-features");
   const bool blurs = g_strv_contains(features, "scale-monitor-framebuffer");
   g_strfreev(features);
   return blurs;

@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 
+#include "shell/gtk/gnome_settings.h"
 #include "shell/gtk/gobject.h"
 #include "shell/gtk/session_bus.h"
 
@@ -16,14 +17,24 @@ constexpr const char* kNamespace = "org.freedesktop.appearance";
 constexpr const char* kKey = "color-scheme";
 constexpr guint32 kPrefersDark = 1;
 
-void apply(GVariant* scheme) {
+void prefer_dark(bool dark) {
   constexpr const char* kDark = "gtk-application-prefer-dark-theme";
   GtkSettings* settings = gtk_settings_get_default();
-  if (g_variant_is_of_type(scheme, G_VARIANT_TYPE_UINT32) && g_variant_get_uint32(scheme) == kPrefersDark) {
-    g_object_set(settings, kDark, TRUE, nullptr);
-  } else {
-    gtk_settings_reset_property(settings, kDark);
-  }
+  if (dark) g_object_set(settings, kDark, TRUE, nullptr);
+  else gtk_settings_reset_property(settings, kDark);
+}
+
+void apply(GVariant* scheme) {
+  prefer_dark(g_variant_is_of_type(scheme, G_VARIANT_TYPE_UINT32) &&
+              g_variant_get_uint32(scheme) == kPrefersDark);
+}
+
+/// At login, the portal may answer long after the first page is there.
+void apply_gnomes_own() {
+  const Owned<GSettings> interface = gnome_settings("org.gnome.desktop.interface", kKey);
+  if (interface == nullptr) return;
+  const OwnedText scheme(g_settings_get_string(interface.get(), kKey));
+  if (std::string_view(scheme.get()) == "prefer-dark") prefer_dark(true);
 }
 
 void on_answer(GObject* bus, GAsyncResult* result, gpointer) {
@@ -49,11 +60,13 @@ void on_change(GDBusConnection*, const char*, const char*, const char*, const ch
 }  // namespace
 
 void follow_colour_scheme() {
+  apply_gnomes_own();
   session_bus::with([](GDBusConnection* bus) {
     g_dbus_connection_signal_subscribe(bus, kPortal, kSettings, "SettingChanged", kPath, kNamespace,
                                        G_DBUS_SIGNAL_FLAGS_NONE, on_change, nullptr, nullptr);
     g_dbus_connection_call(bus, kPortal, kPath, kSettings, "Read", g_variant_new("(ss)", kNamespace, kKey),
-                           G_VARIANT_TYPE("(v)"), G_DBUS_CALL_FLAGS_NONE, -1, nullptr, on_answer, nullptr);
+                           G_VARIANT_TYPE("(v)"), G_DBUS_CALL_FLAGS_NONE, G_MAXINT, nullptr, on_answer,
+                           nullptr);
   });
 }
 

@@ -19,6 +19,9 @@ void run(GtkWidget* dialog, GtkWindow* parent, Respond respond) {
     gtk_window_set_transient_for(GTK_WINDOW(dialog), parent);
   } else {
     gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);
+    // Once the window is shown it would cover the question, and take no click.
+    g_signal_connect_object(parent, "map", G_CALLBACK(gtk_window_set_transient_for), dialog,
+                            G_CONNECT_SWAPPED);
   }
   const auto answered = [](GtkDialog* dialog, int response, gpointer respond) {
     (*static_cast<Respond*>(respond))(dialog, response == GTK_RESPONSE_ACCEPT);

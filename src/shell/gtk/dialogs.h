@@ -8,7 +8,7 @@
 #include "shell/desktop.h"
 
 /// The system's own dialogs. They return at once and give the answer on the main thread, where this is called
-/// too. `parent` is the window they belong to; while it is hidden they stand alone.
+/// too. `parent` is the window they belong to; until it is shown they stand alone.
 namespace shell::dialogs {
 
 void ask(GtkWindow* parent, const Question& question, std::function<void(bool)> answer);

@@ -3,6 +3,7 @@
 #include "base/logging.h"
 #include "shell/gtk/automation.h"
 #include "shell/gtk/page_server.h"
+#include "shell/gtk/style.h"
 
 namespace shell {
 
@@ -61,6 +62,9 @@ void load_again(WebKitWebView* view, WebKitWebProcessTerminationReason reason, g
   g_timeout_add_seconds_full(G_PRIORITY_DEFAULT, 1, load, g_object_ref(view), g_object_unref);
 }
 
+/// A higher resolution of text the web view heeds by itself.
+void grow_with_font(WebKitWebView* view) { webkit_web_view_set_zoom_level(view, font_growth()); }
+
 /// The pages are lists and text: the processor draws them as well as a graphics card does. They show sooner,
 /// need a third less memory, and no graphics driver can leave the window blank. Without media, nothing looks
 /// for players.
@@ -99,6 +103,9 @@ Owned<WebKitWebView> make_page_view(const Context& program) {
   g_signal_connect(view.get(), "permission-request", G_CALLBACK(refuse), nullptr);
   g_signal_connect(view.get(), "context-menu", G_CALLBACK(shorten_menu), nullptr);
   g_signal_connect(view.get(), "web-process-terminated", G_CALLBACK(load_again), nullptr);
+  grow_with_font(view.get());
+  g_signal_connect_object(gtk_settings_get_default(), "notify::gtk-font-name", G_CALLBACK(grow_with_font),
+                          view.get(), G_CONNECT_SWAPPED);
   automation::offer(view.get(), program);
   return view;
 }

@@ -1,5 +1,6 @@
 #include "shell/gtk/style.h"
 
+#include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
 #include <gtk/gtk.h>
@@ -29,22 +30,22 @@ constexpr const char* kStyle = R"css(
 }
 
 #window-buttons {
-  margin-left: 3pt;
+  margin-left: 0.3em;
 }
 
 #window-buttons button {
-  min-width: 9pt;
-  min-height: 9pt;
-  padding: 6pt 3pt;
+  min-width: 0.9em;
+  min-height: 0.9em;
+  padding: 0.6em 0.3em;
   border: none;
   background: none;
   box-shadow: none;
 }
 
 #window-buttons image {
-  min-width: 9pt;
-  min-height: 9pt;
-  border-radius: 4.5pt;
+  min-width: 0.9em;
+  min-height: 0.9em;
+  border-radius: 0.45em;
   color: rgb(117, 135, 172);
   -gtk-icon-shadow: none;
 }
@@ -82,7 +83,7 @@ constexpr const char* kStyle = R"css(
 }
 
 #question-title {
-  font-size: 12.75pt;
+  font-size: 1.2em;
   font-weight: 600;
 }
 
@@ -128,18 +129,31 @@ constexpr const char* kStyle = R"css(
 
 void use_style(const WindowSettings& window) {
   const auto& [red, green, blue] = window.background;
-  // Stands in the window until the page is drawn.
-  const std::string ground = fmt::format("#main-window {{ background: rgb({}, {}, {}); }}", red, green, blue);
+  // The ground stands in the window until the page is drawn. The buttons grow with the page under them.
+  const std::string ours =
+      fmt::format("#main-window {{ background: rgb({}, {}, {}); }} #window-buttons {{ font-size: {}pt; }}",
+                  red, green, blue, 10 * font_growth());
   const Owned<GtkCssProvider> provider(gtk_css_provider_new());
-  gtk_css_provider_load_from_data(provider.get(), (kStyle + ground).c_str(), -1, nullptr);
+  gtk_css_provider_load_from_data(provider.get(), (kStyle + ours).c_str(), -1, nullptr);
   gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
                                             GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
+double font_growth() {
+  constexpr double kUsual = 11;  // points; some desktops have 10
+  char* name = nullptr;
+  g_object_get(gtk_settings_get_default(), "gtk-font-name", &name, nullptr);
+  const OwnedText owned(name);
+  PangoFontDescription* font = pango_font_description_from_string(name);
+  const double points = pango_units_to_double(pango_font_description_get_size(font));
+  pango_font_description_free(font);
+  return std::max(1.0, points / kUsual);
 }
 
 int grow_with_text(int size) {
   constexpr double kUsual = 96;  // dots per inch
   const double resolution = gdk_screen_get_resolution(gdk_screen_get_default());
-  return resolution > 0 ? static_cast<int>(std::lround(size * resolution / kUsual)) : size;
+  return static_cast<int>(std::lround(size * font_growth() * (resolution > 0 ? resolution / kUsual : 1)));
 }
 
 }  // namespace shell

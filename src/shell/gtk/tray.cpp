@@ -1,7 +1,6 @@
 #include "shell/gtk/tray.h"
 
 #include <algorithm>
-#include <unistd.h>
 
 #include "shell/gtk/session_bus.h"
 #include "shell/tray_pictures.h"
@@ -42,8 +41,6 @@ GDBusInterfaceInfo* description() {
   return node->interfaces[0];
 }
 
-std::string own_name() { return std::string(kIcon) + "-" + std::to_string(getpid()) + "-1"; }
-
 }  // namespace
 
 Tray::Tray(const TraySettings& settings, Reports reports)
@@ -57,7 +54,6 @@ Tray::~Tray() {
   g_bus_unwatch_name(watcher_);
   g_dbus_connection_signal_unsubscribe(bus_, panels_);
   g_dbus_connection_unregister_object(bus_, object_);
-  g_bus_unown_name(name_);
 }
 
 void Tray::set_picture(Picture picture) {
@@ -102,9 +98,6 @@ void Tray::appear_on(GDBusConnection* bus) {
       .padding = {}};
   object_ =
       g_dbus_connection_register_object(bus, kIconPath, description(), &kAnswers, this, nullptr, nullptr);
-  // Giving this name back takes the icon away at once.
-  name_ = g_bus_own_name_on_connection(bus, own_name().c_str(), G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr,
-                                       nullptr, nullptr);
   menu_server_.reset(dbusmenu_server_new(kMenuPath));
   dbusmenu_server_set_root(menu_server_.get(), menu_.get());
 
@@ -125,10 +118,11 @@ void Tray::appear_on(GDBusConnection* bus) {
                                             on_no_watcher, this, nullptr);
 }
 
+/// Registered by a name on the bus instead, GNOME's extension sometimes loses the icon.
 void Tray::join_watcher() {
   g_dbus_connection_call(bus_, kWatcher, kWatcherPath, kWatcher, "RegisterStatusNotifierItem",
-                         g_variant_new("(s)", own_name().c_str()), nullptr, G_DBUS_CALL_FLAGS_NONE, -1,
-                         nullptr, nullptr, nullptr);
+                         g_variant_new("(s)", kIconPath), nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr,
+                         nullptr, nullptr);
   ask_for_panels();
 }
 

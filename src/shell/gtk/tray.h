@@ -13,7 +13,8 @@
 namespace shell {
 
 /// The tray icon. The desktop shows it through a service of its own, the watcher, that may come and go while
-/// the program runs; the icon follows. Only on the main thread; it must live as long as the event loop runs.
+/// the program runs; the icon follows, and goes when the process leaves the bus. Only on the main thread; it
+/// must live as long as the event loop runs.
 class Tray {
  public:
   struct Reports {
@@ -24,7 +25,6 @@ class Tray {
   };
 
   Tray(const TraySettings& settings, Reports reports);
-  /// Takes the icon away.
   ~Tray();
   Tray(const Tray&) = delete;
 
@@ -47,7 +47,6 @@ class Tray {
   Owned<DbusmenuServer> menu_server_;
 
   GDBusConnection* bus_ = nullptr;
-  guint name_ = 0;
   guint object_ = 0;
   guint panels_ = 0;
   guint watcher_ = 0;

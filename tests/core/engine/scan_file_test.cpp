@@ -115,6 +115,44 @@ TEST_F(ScanFile, ManyFilesAtOnceAreWhatEachIsAlone) {
   }
 }
 
+TEST_F(ScanFile, LetsGoOfAFileWhileAnExaminerIsAtWork) {
+  struct Slow : engine::plugin::DetectionEngine {
+    std::string display_name() const override { return "Slow"; }
+    std::optional<engine::plugin::EngineFinding> inspect(const std::filesystem::path& file,
+                                                         const hasher::FileHashes& hashes) const override {
+      const auto is_open = [&] {
+        return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd"),
+                                   [&](const auto& each) {
+                                     std::error_code closed;
+                                     return std::filesystem::read_symlink(each, closed) == file;
+                                   });
+      };
+      seen = hashes;
+      was_open = is_open();
+      somebody_ejects.request_stop();
+      stayed_open = is_open();
+      return std::nullopt;
+    }
+    mutable std::stop_source somebody_ejects;
+    mutable hasher::FileHashes seen;
+    mutable bool was_open = false, stayed_open = true;
+  };
+  const auto slow = std::make_shared<Slow>();
+  examiners_.engines = {slow};
+  examiners_.stop = slow->somebody_ejects.get_token();
+  examiners_.is_removable = true;
+  const std::string content(300'000, 'a');
+  const auto path = write("film", content);
+  const OpenFile file = files::open_regular(path).value();
+  ::fsync(file.number());
+  ::posix_fadvise(file.number(), 0, 0, POSIX_FADV_DONTNEED);  // the disk must bring it
+  file.let_go();
+  scan(path);
+  EXPECT_EQ(slow->seen, hasher::hash_bytes(content));
+  EXPECT_TRUE(slow->was_open);
+  EXPECT_FALSE(slow->stayed_open);
+}
+
 TEST_F(ScanFile, NeverWaitsNorReadsWithoutEnd) {
   const auto pipe = folder_.path() / "pipe";
   ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);

@@ -3,16 +3,19 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "db/threat_log.h"
+#include "ejecting_desktop.h"
 #include "engine/ai.h"
 #include "engine/cache.h"
 #include "engine/yara.h"
 #include "harmful_files.h"
+#include "own_mounts.h"
 #include "platform/mounts.h"
-#include "platform/program.h"
 #include "private_store.h"
 #include "protection/monitors/usb_drive_scan.h"
+#include "soon.h"
 #include "test_clock.h"
 
 namespace {
@@ -26,7 +29,7 @@ class UsbGuardTest : public PrivateStore {
   types::ScanHistoryEntry last_scan() { return store_->get_scan_history(1)->at(0); }
   void scan(const std::filesystem::path& drive, bool is_mounted) {
     monitors::scan_drive(
-        drive, [&] { return is_mounted; }, services_, stop_.get_token());
+        drive, [&] { return is_mounted; }, services_, system_clock(), stop_.get_token());
   }
 
   const std::filesystem::path media_ = folder_.path() / "my media";
@@ -87,6 +90,31 @@ TEST_F(UsbGuardTest, AScanEndsWithTheDriveAndWithTheGuard) {
   EXPECT_EQ(services_.state->stats.lock_anyway()->scans_completed, 0);
 }
 
+TEST_F(UsbGuardTest, AScanIsWholeHoweverOftenSomebodyTriesToEjectTheDrive) {
+  constexpr int kFiles = 300;
+  for (int i = 0; i < kFiles; ++i)
+    put_file(stick_ / std::to_string(i % 7) / std::to_string(i), std::to_string(i));
+  EjectingDesktop desktop;
+  TestClock clock;
+  clock.in(24h, [] {});
+  const times::Time begun = clock.now();
+  const auto was_paused = [&] { return clock.now() > begun; };
+  std::jthread somebody([&](const std::stop_token& gives_up) {
+    while (!gives_up.stop_requested() && clock.now() < begun + 5min) desktop.say_that_it_leaves(stick_);
+  });
+  const auto scan_paused = [&] {
+    for (const char* name : {"a.com", "b.com", "c.com"}) put_file(stick_ / name, eicar());
+    monitors::scan_drive(
+        stick_, [] { return true; }, services_, clock, stop_.get_token());
+    EXPECT_EQ(last_scan().status, "completed");
+    EXPECT_EQ(last_scan().files_scanned, kFiles + 3);
+    EXPECT_EQ(last_scan().threats_found, 3);
+    EXPECT_EQ(last_scan().not_checked, 0);
+    return was_paused();
+  };
+  EXPECT_TRUE(soon(scan_paused)) << "the first ones may end before anybody is heard";
+}
+
 TEST_F(UsbGuardTest, ADriveThatWasPulledOutDuringItsScanIsNewWhenItComesBack) {
   std::filesystem::create_directories(stick_);
   TestClock clock;
@@ -120,19 +148,9 @@ TEST_F(UsbGuardTest, WhatWasPulledOutIsNoDriveThoughItIsStillMounted) {
               UnorderedElementsAre("/media/a/STICK", "/media/a/SHARE"));
 }
 
-/// Runs the test itself once more where its mounts touch nothing of this computer. False when this is there.
-bool run_in_own_namespace() {
-  if (std::getenv("QUELVANE_OWN_MOUNTS") != nullptr) return false;
-  const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-  const std::string command = "QUELVANE_OWN_MOUNTS=1 unshare -Urm '" + platform::program_file()->native() +
-                              "' --gtest_filter=" + test->test_suite_name() + "." + test->name();
-  EXPECT_EQ(std::system(command.c_str()), 0);
-  return true;
-}
-
 TEST_F(UsbGuardTest, LooksThroughWhatIsMountedAndNotTrusted) {
-  if (std::system("unshare -Urm true 2> /dev/null") != 0) GTEST_SKIP() << "no mounts of one's own here";
-  if (run_in_own_namespace()) return;
+  if (!can_mount()) GTEST_SKIP() << "no mounts of one's own here";
+  if (run_where_it_can_mount()) return;
   const auto mount = [&](const std::string& name) {
     const std::filesystem::path content = folder_.path() / name;
     put_file(content / "test.com", eicar());

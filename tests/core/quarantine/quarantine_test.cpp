@@ -15,6 +15,7 @@
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
+#include "platform/answering.h"
 #include "quarantine_fixture.h"
 #include "silent_computer.h"
 
@@ -64,6 +65,7 @@ TEST_F(Quarantine, AFolderThatDoesNotAnswerKeepsNoOtherFileWaiting) {
   const int failed = apart([&] {
     if (mount_silent_computer(people_ / "remote") < 0) return 2;
     ::alarm(20);
+    platform::lose_patience();
     std::this_thread::sleep_for(std::chrono::seconds(2));  // an earlier test may have had the mounts listed
     constexpr const char* kSilent = "Its folder does not answer.";
     if (decide(there.threat.id) != kSilent) return 3;

@@ -3,6 +3,7 @@ import { invoke, listen } from "../core/call";
 import { onWindows, platform } from "../core/platform";
 import { BackLink, goTo, returnToPlace, usePath } from "../core/router";
 import { useStore } from "../core/store";
+import { useMedia } from "../core/useMedia";
 import { whileVisible } from "../core/whileVisible";
 import { Icon } from "../parts/Icon";
 import { app } from "../stores/app";
@@ -45,6 +46,11 @@ export function Layout() {
     if (!classList.contains("dark") && !classList.contains("light")) app.setTheme(app.get().theme);
     void app.fetchVersion();
   }, []);
+  // What the desktop prefers may be known late, and changes.
+  const prefersLight = useMedia("(prefers-color-scheme: light)");
+  useEffect(() => {
+    if (app.get().theme === "system") app.setTheme("system");
+  }, [prefersLight]);
   useEffect(() => app.set({ currentPage: path.split("/")[1] || "dashboard" }), [path]);
 
   return (
