@@ -8,6 +8,7 @@
 #include "app/startup.h"
 #include "base/tell_terminal.h"
 #include "base/unstoppable.h"
+#include "platform/answering.h"
 #include "platform/arguments.h"
 #include "platform/folders.h"
 #include "platform/memory.h"
@@ -44,6 +45,7 @@ void start_anew() {
 /// stays the same one, since a terminal or a desktop may be waiting for it.
 [[noreturn]] void leave(shell::App& app, int code) {
   using Clock = std::chrono::steady_clock;
+  platform::lose_patience();
   auto ending = unstoppable::Question<bool>::ask("ending", [&app](auto) {
     app.stop();
     return true;

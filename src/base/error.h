@@ -11,7 +11,7 @@ enum class Kind { Scan, Quarantine, Config, Database, Io, Serialization };
 struct AppError {
   Kind kind = Kind::Config;
   std::string message;
-  /// The system's error number behind an Io error; 0 elsewhere.
+  /// The system's error number behind an Io error, and behind others that keep it; 0 elsewhere.
   int system_error = 0;
 
   /// For logs and composed messages: the kind's prefix, then the message.

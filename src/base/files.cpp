@@ -156,6 +156,13 @@ bool may_pass(const AppError& failure) {
   return std::ranges::find(kForNow, failure.system_error) != kForNow.end();
 }
 
+bool is_cut_off(const AppError& failure) {
+  constexpr std::array kByDisks = {EIO, ENXIO, ENODEV, EROFS};  // some turn read-only at once
+  constexpr std::array kByOthers = {ENOTCONN, ECONNABORTED, ETIMEDOUT, ESTALE, EHOSTDOWN};
+  return std::ranges::find(kByDisks, failure.system_error) != kByDisks.end() ||
+         std::ranges::find(kByOthers, failure.system_error) != kByOthers.end();
+}
+
 Result<> replace(const std::filesystem::path& path, std::string_view content) {
   std::filesystem::path fresh = path;
   fresh += "." + ids::uuid().substr(0, 8) + ".new";
@@ -263,7 +270,7 @@ Result<OpenFile> open_to_write_over(const std::filesystem::path& path) {
 }
 
 Result<> clear(const OpenFile& file) {
-  if (::ftruncate(file.number(), 0) != 0) return error::io(errno);
+  if (::ftruncate(file.number(), 0) != 0 || ::lseek(file.number(), 0, SEEK_SET) != 0) return error::io(errno);
   return {};
 }
 

@@ -77,6 +77,8 @@ bool is_gone(const AppError& failure);
 /// Whether the same may succeed in a moment: another program keeps the file closed, too many are open, there
 /// is no memory, or the disk could not read.
 bool may_pass(const AppError& failure);
+/// Whether the disk, or the way to it, broke off: nobody can tell then whether what was asked of it was done.
+bool is_cut_off(const AppError& failure);
 
 /// Replaces the file whole: a new file beside it, flushed, then renamed over it. After a crash there is the
 /// old content or the new one, never a part. Only the owner may read it.
@@ -120,7 +122,7 @@ Result<> write_new(const std::filesystem::path& path, std::string_view content);
 
 /// Opens a regular file that is there for writing over what it holds, and refuses a symbolic link.
 Result<OpenFile> open_to_write_over(const std::filesystem::path& path);
-/// Takes all content out of it.
+/// Takes all content out of it; what is written next begins anew.
 Result<> clear(const OpenFile& file);
 
 /// Fills `piece` with what comes next in the file; fewer bytes only at its end, where 0 are read.

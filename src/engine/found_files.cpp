@@ -47,19 +47,25 @@ std::optional<std::filesystem::path> FoundFiles::take() {
 
 namespace {
 
-/// What this root's walk leaves out, as it will meet it: other roots, and what is mounted from elsewhere.
-std::unordered_set<std::string> left_out_below(const std::filesystem::path& root, const WalkRules& rules) {
+/// What this root's walk leaves out, as it will meet it: other roots, what is mounted from elsewhere, and
+/// what is `silent`, which it counts.
+std::unordered_set<std::string> left_out_below(const std::filesystem::path& root, const WalkRules& rules,
+                                               uint64_t& silent) {
   std::unordered_set<std::string> below;
   const std::filesystem::path place = platform::real_place(root);
   const auto leave_out = [&](const std::filesystem::path& other) {
     const auto [rest, other_rest] = std::ranges::mismatch(place, other);
-    if (rest != place.end() || other_rest == other.end()) return;
+    if (rest != place.end() || other_rest == other.end()) return false;
     std::filesystem::path met = root;
     for (auto name = other_rest; name != other.end(); ++name) met /= *name;
-    below.insert(met.native());
+    return below.insert(met.native()).second;
   };
   for (const auto& other : rules.other_roots) leave_out(platform::real_place(other));
-  for (const auto& mount : platform::mount_points().elsewhere) leave_out(mount);
+  const auto mounts = platform::mount_points();
+  for (const auto& mount : mounts.elsewhere) leave_out(mount);
+  for (const auto& mount : mounts.here) {
+    if (!platform::answers(mount) && leave_out(mount)) ++silent;
+  }
   return below;
 }
 
@@ -110,6 +116,7 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
   const fs::path root = fs::absolute(given, unreadable);
   const bool is_distant = platform::leads_elsewhere(root);
   Walked walked;
+  if (!platform::answers(root)) return {.silent = 1};
   // Nothing when nobody answers, or the scan has ended.
   const auto ask = [&]<class T>(std::optional<T> (*what)(const std::string&, const std::stop_token&),
                                 const std::string& path) -> std::optional<T> {
@@ -140,7 +147,7 @@ Walked walk(const std::filesystem::path& given, const WalkRules& rules, FoundFil
     std::string path;  // with its last slash
     int depth;
   };
-  const std::unordered_set<std::string> left_out = left_out_below(root, rules);
+  const std::unordered_set<std::string> left_out = left_out_below(root, rules, walked.silent);
   // The last ones are open to other accounts, who may have put there what takes days.
   std::vector<Folder> waiting = {{(root / "").native(), 0}}, last;
   while (!waiting.empty() || !last.empty()) {

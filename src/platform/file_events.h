@@ -13,16 +13,17 @@
 #include "base/tasks.h"
 #include "base/times.h"
 
-/// What happens to files below folders, told as it happens. One instance serves every monitor.
+/// What happens to files below folders, told as it happens. One instance serves every monitor, and each
+/// folder has a thread and a queue of the system of its own: whoever floods or silences one does so to that
+/// one alone.
 namespace platform {
 
-/// Which of its folders a watch looks at. What hangs elsewhere must hang alone, so each of the two has a
-/// thread and a queue of the system of its own, and whoever watches both gives them the same folders: one may
-/// change sides at any moment.
+/// Where a watch looks at its folder. A thread that hangs elsewhere is never waited for, so each of the two
+/// has its own. The folder may change sides at any moment: whoever wants to see it in any case watches both.
 enum class Reach {
-  /// What lies on this computer.
+  /// While it lies on this computer.
   Here,
-  /// Folders for which another computer or some program answers, without what is mounted in them.
+  /// While another computer or some program answers for it, without what is mounted in it.
   Elsewhere,
 };
 
@@ -67,35 +68,31 @@ struct UnwatchedFolder {
 /// from there.
 struct ToldUntil {
   times::Time moment;
-  /// The numbers of those folders that may be replaced by others without any event.
+  /// The numbers of the folder, and of those in it that may be replaced by others without any event.
   std::map<std::string, uint64_t> folders;
 };
 
-/// Called on the thread that all watches of the same reach share: be quick, and never wait. What they use
-/// must live as long as they do; hold it in shared pointers.
+/// Called on the folder's thread, which all its watches of the same reach share: be quick, and never wait.
+/// What they use must live as long as they do; hold it in shared pointers.
 struct FileEventReceiver {
-  /// Before all others. From elsewhere it comes once a folder lies there, which on most computers is never.
+  /// Before all others. From elsewhere it comes once the folder lies there, which on most computers is never.
   std::function<void()> begin = [] {};
   /// In the order in which it happened; never empty.
   std::function<void(const std::vector<FileEvent>&)> events;
-  /// Once for each folder that can't be watched, such as when the system's table of watches is full. It is
-  /// tried again until it can, or is gone.
+  /// Once for each folder that can't be watched, such as when the system's table of watches is full, or when
+  /// it gives no queue. It is tried again until it can, or is gone.
   std::function<void(const UnwatchedFolder&)> unwatched = [](const UnwatchedFolder&) {};
   /// Now and then, after the events.
   std::function<void(const ToldUntil&)> told_until = [](const ToldUntil&) {};
 };
 
-/// The watch over some folders, each with everything below it. It ends with this object; a call that is under
-/// way then may still be going on. From any thread; nothing here waits for the disk.
+/// The watch over a folder with everything below it. It ends with this object; a call that is under way then
+/// may still be going on. From any thread; nothing here waits for the disk.
 class FileWatch {
  public:
   virtual ~FileWatch() = default;
-  /// A folder that isn't there is watched as soon as it appears. Links below a folder are not followed; a
-  /// folder that is given as a link is watched, and told, where the link leads.
-  virtual void add(const std::filesystem::path& folder) = 0;
-  virtual void remove(const std::filesystem::path& folder) = 0;
-  /// For the status: what can't be watched now. A folder that doesn't exist is none of them.
-  virtual std::vector<UnwatchedFolder> unwatched() const = 0;
+  /// For the status: the first folder that can't be watched now. One that doesn't exist is none.
+  virtual std::optional<UnwatchedFolder> unwatched() const = 0;
 };
 
 class FileEvents {
@@ -105,9 +102,11 @@ class FileEvents {
   static std::shared_ptr<FileEvents> make(Tasks& tasks, std::vector<std::filesystem::path> left_out);
   virtual ~FileEvents() = default;
 
-  /// Begins to watch and returns at once. What the folders hold already is not told, but for what changed
-  /// since an earlier watch. Fails when the system gives no watcher or no thread.
-  virtual Result<std::unique_ptr<FileWatch>> watch(const std::vector<std::filesystem::path>& folders,
+  /// Begins to watch and returns at once. What the folder holds already is not told, but for what changed
+  /// since an earlier watch. One that isn't there is watched as soon as it appears. Links below it are not
+  /// followed; a folder that is given as a link is watched, and told, where the link leads. Fails when the
+  /// system gives no thread.
+  virtual Result<std::shared_ptr<FileWatch>> watch(const std::filesystem::path& folder,
                                                    FileEventReceiver receiver,
                                                    std::optional<ToldUntil> since = {},
                                                    Reach reach = Reach::Here) = 0;

@@ -6,7 +6,7 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
-#include "platform/mounts.h"
+#include "platform/answering.h"
 #include "shell/platform_support.h"
 
 namespace protection {
@@ -55,7 +55,9 @@ Folders needed_folders(const state::Module& module, const Engines& engines) {
 
 /// Adds the names of those that the system hides from the program. False when it hides every one.
 bool note_blocked(Folders folders, std::vector<std::string>& names) {
-  std::erase_if(folders, platform::leads_elsewhere);  // one that is silent is told as unwatched
+  std::erase_if(folders, [](const auto& folder) {  // one that is silent is told as unwatched
+    return platform::leads_elsewhere(folder) || !platform::answers(folder, std::chrono::seconds(1));
+  });
   const Folders blocked = platform_support::blocked_folders(folders);
   for (const std::filesystem::path& folder : blocked) {
     if (std::ranges::find(names, name_of(folder)) == names.end()) names.push_back(name_of(folder));

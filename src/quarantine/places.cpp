@@ -37,19 +37,30 @@ std::string free_name(const platform::HeldFolder& folder, const std::string& nam
   return numbered(name, number);
 }
 
-bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
-  const auto there = files::open_regular(path, files::Links::Refuse);
-  if (!there.ok() || files::facts(*there).value_or({}).size != file.size) return false;
-  const auto digests = hasher::hash_file(*there, file.size);
-  return digests.ok() && digests->sha256 == file.sha256 && files::flush(*there).ok();
+Result<bool> stands_at(const std::filesystem::path& path, const QuarantinedFile& file) {
+  const auto look = [&]() -> Result<bool> {
+    const OpenFile there = TRY(files::open_regular(path, files::Links::Refuse));
+    if (TRY(files::facts(there)).size != file.size) return false;
+    if (TRY(hasher::hash_file(there, file.size)).sha256 != file.sha256) return false;
+    TRY(files::flush(there));
+    return true;
+  };
+  const Result<bool> seen = look();
+  return seen.ok() || files::is_cut_off(seen.error()) ? seen : false;
 }
 
-std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, const QuarantinedFile& file) {
+Result<std::optional<std::string>> name_of_restored(const platform::HeldFolder& folder,
+                                                    const QuarantinedFile& file) {
   for (int number = 0;; ++number) {
     const std::string name = numbered(file.path.filename(), number);
-    if (!files::exists(folder.at(name))) return std::nullopt;
-    if (stands_at(folder.at(name), file)) return name;
+    if (TRY(stands_at(folder.at(name), file))) return std::optional(name);
+    if (!files::exists(folder.at(name))) return std::optional<std::string>();
   }
+}
+
+Result<> flush_names(const platform::HeldFolder& folder) {
+  const Result<> flushed = files::flush_folder(folder.itself());
+  return !flushed.ok() && files::is_cut_off(flushed.error()) ? flushed : Result<>();
 }
 
 uint64_t room_at(std::filesystem::path place) {
@@ -63,12 +74,12 @@ uint64_t room_at(std::filesystem::path place) {
 AppError does_not_answer() { return error::quarantine("Its folder does not answer."); }
 
 Result<> refuse_silent_folder(const std::filesystem::path& file) {
-  return platform::answers(file) ? Result<>() : does_not_answer();
+  return platform::answers(file, std::chrono::seconds(1)) ? Result<>() : does_not_answer();
 }
 
 bool is_in_sight(const QuarantinedFile& file) {
   const std::string mount = text::valid_utf8(platform::mount_point_of(file.path).string());
-  return file.mount.value_or(mount) == mount && platform::answers(file.path);
+  return file.mount.value_or(mount) == mount && refuse_silent_folder(file.path).ok();
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

@@ -12,20 +12,25 @@ namespace quarantine {
 /// "name (restored 2).ext" and so on.
 std::string free_name(const platform::HeldFolder& folder, const std::string& name);
 
-/// Whether the file's content stands at this path. Then it is on the disk, and needs no other copy.
-bool stands_at(const std::filesystem::path& path, const QuarantinedFile& file);
+/// Whether the file's content stands at this path. Then it is on the disk, and needs no other copy. Fails
+/// where the disk breaks off.
+Result<bool> stands_at(const std::filesystem::path& path, const QuarantinedFile& file);
 
-/// The first of these names that has the file's content; nothing when none has it.
-std::optional<std::string> name_of_restored(const platform::HeldFolder& folder, const QuarantinedFile& file);
+/// The first of these names that has the file's content; nothing when none has it. Fails in the same way.
+Result<std::optional<std::string>> name_of_restored(const platform::HeldFolder& folder,
+                                                    const QuarantinedFile& file);
+
+/// Makes the names in the folder last. Not every disk can do that, so this fails only where one breaks off.
+Result<> flush_names(const platform::HeldFolder& folder);
 
 /// How many bytes are free where this lies, or would lie. No limit when the system doesn't tell.
 uint64_t room_at(std::filesystem::path place);
 
 AppError does_not_answer();
-/// For what a person wants there.
+/// For what others wait for.
 Result<> refuse_silent_folder(const std::filesystem::path& file);
 
-/// Whether anybody can look into the file's place: what it lay on is mounted there, and answers.
+/// Whether anybody can look into the file's place: what it lay on is mounted there, and answers soon.
 bool is_in_sight(const QuarantinedFile& file);
 
 /// What the file is called in its folder until it is whole.

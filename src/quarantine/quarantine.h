@@ -15,7 +15,8 @@
 namespace quarantine {
 
 /// Moves a file into quarantine without asking anybody, if it still is what was found. True also when another
-/// finder of the same file was faster. False when it stays in its place; the log tells why. `source` says who
+/// finder of the same file was faster. False when it stays in its place; the log tells why. Where a disk
+/// breaks off as the file leaves it, that is settled later, and until then it is reported. `source` says who
 /// found it: "scan:quick", "realtime", "usb".
 bool quarantine_threat(const types::Detection& found, std::string_view source, db::Database& store,
                        QuarantineVault& vault);
@@ -26,7 +27,8 @@ Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppSt
 
 /// Puts a file back as it was and trusts its content from now on. Where something else stands in its place by
 /// now, it comes back beside that, as "name (restored).ext". After a failure it is in quarantine as before;
-/// only where the store can't note that either, it is tried again, and the failure says so.
+/// only where its disk breaks off at the end, or the store can't note the failure, it is tried again, and the
+/// failure says so.
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault);
 
 /// Deletes a file in quarantine for good; what fails of it is tried again. An unknown id is no failure.

@@ -72,49 +72,57 @@ Result<db::Exclusion> trust(const std::filesystem::path& place, const std::strin
   return own != all.end() ? *own : store.add_exclusion("file", place.native(), sha256);
 }
 
+/// What a restore that fails has done.
+struct Attempt {
+  std::optional<db::Exclusion> trusted;
+  /// The disk broke off as the file got its name: nobody can tell whether it stands there.
+  bool may_be_back = false;
+};
+
 /// Its content is trusted before it appears, so scans and monitors leave it alone; whatever takes its name is
-/// looked at like any other file. After a failure, `trusted` is what has to be taken back.
+/// looked at like any other file.
 Result<> put_in_place(const Place& place, std::string_view id, const QuarantinedFile& file,
-                      db::Database& store, QuarantineVault& vault, std::optional<db::Exclusion>& trusted,
+                      db::Database& store, QuarantineVault& vault, Attempt& attempt,
                       const std::stop_token& given_up) {
   const std::filesystem::path beside = place.folder.at(unfinished_name(id));
   const std::filesystem::path real_beside = place.real.parent_path() / unfinished_name(id);
   vault.note_restored(real_beside);
   const auto put = [&]() -> Result<> {
     // A scan may meet the file while it is written. Items of other editions don't tell the digest before.
-    if (file.sha256) trusted = TRY(trust(place.known, *file.sha256, store));
+    if (file.sha256) attempt.trusted = TRY(trust(place.known, *file.sha256, store));
     const std::string sha256 = TRY(write_beside(beside, id, file, vault));
-    if (!file.sha256) trusted = TRY(trust(place.known, sha256, store));
+    if (!file.sha256) attempt.trusted = TRY(trust(place.known, sha256, store));
     if (given_up.stop_requested()) return does_not_answer();
     TRY(store.mark_threat_restored(id));
-    return or_tell(kWriting, files::rename_new(beside, place.folder.at(place.name)));
+    Result<> placed = files::rename_new(beside, place.folder.at(place.name));
+    if (placed.ok()) placed = flush_names(place.folder);  // the file itself is flushed
+    attempt.may_be_back = !placed.ok() && files::is_cut_off(placed.error());
+    return or_tell(kWriting, placed);
   };
   const Result<> done = put();
-  // The file itself is flushed, and not every disk can flush its folder.
-  if (done.ok()) files::flush_folder(place.folder.itself()).ignore();
-  else files::remove(beside).ignore();
+  if (!done.ok()) files::remove(beside).ignore();
   vault.forget_restored(real_beside);
   return done;
 }
 
 /// Gives its path, without links.
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault,
-                                       std::optional<db::Exclusion>& trusted,
-                                       const std::stop_token& given_up) {
+                                       Attempt& attempt, const std::stop_token& given_up) {
   const QuarantinedFile file = TRY(vault.describe(id));
   platform::HeldFolder folder = TRY(make_folder(file.path.parent_path()));
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);
-  TRY(put_in_place(place, id, file, store, vault, trusted, given_up));
+  TRY(put_in_place(place, id, file, store, vault, attempt, given_up));
   return place.real;
 }
 
-/// After a restore that failed. Gives what to tell the person. While the store can't take back what it noted,
-/// the file is still on its way back, and everybody can see it in quarantine.
-AppError stay_in_quarantine(std::string_view id, const std::optional<db::Exclusion>& trusted, AppError why,
-                            db::Database& store) {
+/// After a restore that failed. Gives what to tell the person. While nobody can tell where the file is, or
+/// the store can't take back what it noted, it is still on its way back, and everybody can see it in
+/// quarantine.
+AppError stay_in_quarantine(std::string_view id, const Attempt& attempt, AppError why, db::Database& store) {
   const auto take_back = [&]() -> Result<> {
-    if (trusted) TRY(store.remove_exclusion(trusted->id));
+    if (attempt.may_be_back) return why;
+    if (attempt.trusted) TRY(store.remove_exclusion(attempt.trusted->id));
     return store.return_to_quarantine(id);
   };
   const Result<> taken_back = take_back();
@@ -136,9 +144,9 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
     return or_tell(kWriting, Result<>(error::io(ENOSPC)));
   // Should the program die from here on, the next start sees that the file is to come back.
   const bool listed = TRY(store.restore_quarantine_item(id));
-  std::optional<db::Exclusion> trusted;
-  const auto place = put_back(id, store, vault, trusted, given_up);
-  if (!place.ok()) return stay_in_quarantine(id, trusted, place.error(), store);
+  Attempt attempt;
+  const auto place = put_back(id, store, vault, attempt, given_up);
+  if (!place.ok()) return stay_in_quarantine(id, attempt, place.error(), store);
   vault.finish_restore(id, *place);
   if (vault.has_file(id)) left_under_way.raise();
   if (listed) logging::info("Restored quarantine item: {}", id);
@@ -146,16 +154,21 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
   return {};
 }
 
+/// Whether the store says so of a file that the vault has.
+Result<bool> is_on_its_way_back(std::string_view id, db::Database& store) {
+  const auto on_their_way = TRY(store.restored_quarantine_items());
+  return std::ranges::count(on_their_way, id, &db::QuarantineItem::id) > 0;
+}
+
 /// For a file that was on its way back, and is to go for good after all.
 Result<> distrust(std::string_view id, const QuarantinedFile& file, db::Database& store) {
-  const auto on_their_way = TRY(store.restored_quarantine_items());
-  if (std::ranges::count(on_their_way, id, &db::QuarantineItem::id) == 0) return {};
+  if (!TRY(is_on_its_way_back(id, store))) return {};
   for (const db::Exclusion& known : TRY(store.list_exclusions())) {
     const std::filesystem::path place = known.path;
     const bool is_its_own = known.sha256 == file.sha256 && place.parent_path() == file.path.parent_path();
     if (!is_its_own) continue;
-    const auto stands =
-        platform::look_anywhere<bool>(place, [place](const auto&) { return files::exists(place); }, {});
+    const auto stands = platform::look_anywhere<bool>(
+        place, [place](const auto&) { return files::exists(place); }, {}, std::chrono::seconds(1));
     if (stands == false) TRY(store.remove_exclusion(known.id));
   }
   return {};
@@ -166,13 +179,14 @@ Result<> distrust(std::string_view id, const QuarantinedFile& file, db::Database
 Result<bool> finish_restoring(std::string_view id, const QuarantinedFile& file, db::Database& store,
                               QuarantineVault& vault) {
   auto folder = platform::HeldFolder::open(file.path.parent_path(), platform::LinksOf::PersonAndRoot);
-  const auto name = folder.ok() ? name_of_restored(*folder, file) : std::nullopt;
+  if (!folder.ok() && files::is_cut_off(folder.error())) return does_not_answer();
+  const auto name = folder.ok() ? TRY(name_of_restored(*folder, file)) : std::nullopt;
   if (!name) return false;
   const Place place = place_in(std::move(folder).value(), file, *name);
   TRY(trust(place.known, *file.sha256, store));
   TRY(store.mark_threat_restored(id));
   files::remove(place.folder.at(unfinished_name(id))).ignore();
-  files::flush_folder(place.folder.itself()).ignore();
+  TRY(or_tell(kWriting, flush_names(place.folder)));
   vault.finish_restore(id, place.real);
   return true;
 }
@@ -185,30 +199,41 @@ Result<> restore_or_finish(std::string_view id, db::Database& store, QuarantineV
   return restore(id, store, vault, given_up);
 }
 
-/// For whoever holds `one_decision`, and lets go of it in any case: a folder may fall silent while the file
-/// is written there. The file then stays in quarantine, unless it was getting its name already.
+/// Keeps everybody else from deciding on a file, from under `one_decision` on.
+class InHand {
+ public:
+  explicit InHand(std::string_view id) : id_(id) { in_hand_elsewhere.lock_anyway()->insert(id_); }
+  InHand(const InHand&) = delete;
+  ~InHand() { in_hand_elsewhere.lock_anyway()->erase(id_); }
+
+ private:
+  const std::string id_;
+};
+
+/// A folder of another computer may fall silent while the file is written there. The file then stays in
+/// quarantine, unless it was getting its name already.
 Result<> bring_back(std::string_view id, db::Database& store, QuarantineVault& vault,
-                    decltype(restore)& way_back) {
-  TRY(refuse_hanging(id));
+                    decltype(restore)& way_back, std::unique_lock<std::mutex> decision) {
   const auto file = vault.describe(id);
-  if (!file.ok() || !platform::leads_elsewhere(file->path)) return way_back(id, store, vault, {});
-  const auto work = [&store, &vault, &way_back, id = std::string(id),
-                     owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
-                        const std::stop_token& given_up) {
-    in_hand_elsewhere.lock_anyway()->insert(id);
-    Result<> done = way_back(id, store, vault, given_up);
-    in_hand_elsewhere.lock_anyway()->erase(id);
-    return done;
+  const std::string mount = file.ok() ? platform::mount_elsewhere(file->path) : "";
+  if (mount.empty()) return way_back(id, store, vault, {});
+  auto work = [&store, &vault, &way_back, id = std::string(id), in_hand = std::make_shared<InHand>(id),
+               owners = std::pair(store.weak_from_this().lock(), vault.weak_from_this().lock())](
+                  const std::stop_token& given_up) mutable {
+    const auto until_here = std::move(in_hand);
+    return way_back(id, store, vault, given_up);
   };
-  return platform::look_anywhere<Result<>>(file->path, work, {}).value_or(does_not_answer());
+  decision.unlock();
+  const std::lock_guard one_at_a_time(one_return_to.of(mount));
+  return platform::look_anywhere<Result<>>(file->path, std::move(work), {}).value_or(does_not_answer());
 }
 
 }  // namespace
 
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
-  if (const auto file = vault.describe(id); file.ok()) TRY(refuse_silent_folder(file->path));
-  const std::lock_guard one_at_a_time(one_decision);
-  return bring_back(id, store, vault, restore);
+  std::unique_lock decision(one_decision);
+  TRY(refuse_hanging(id));
+  return bring_back(id, store, vault, restore, std::move(decision));
 }
 
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
@@ -216,7 +241,12 @@ Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVau
   const auto file = vault.describe(id);
   if (file.ok() && !is_in_sight(*file))
     return does_not_answer();  // what is mounted there later would hide it
-  return bring_back(id, store, vault, restore_or_finish);
+  std::unique_lock decision(one_decision);
+  TRY(refuse_hanging(id));
+  // It may be back by now, and even taken anew. In this order: whoever takes a file in lists it before the
+  // vault has it.
+  if (!vault.has_file(id) || !TRY(is_on_its_way_back(id, store))) return {};
+  return bring_back(id, store, vault, restore_or_finish, std::move(decision));
 }
 
 Result<> delete_item(std::string_view id, db::Database& store, QuarantineVault& vault) {

@@ -17,9 +17,11 @@ void note(Result<> settled, Result<>& all) {
   if (all.ok()) all = std::move(settled);
 }
 
-/// Whether the file stands in its place still. Ends its removal if that was cut off.
+/// Whether the file stands in its place still. Ends its removal if that was cut off. Fails while nobody can
+/// tell.
 Result<bool> never_left(std::string_view id, const QuarantinedFile& file, QuarantineVault& vault) {
   const auto source = SourceFile::hold(file.path);
+  if (!source.ok() && files::is_cut_off(source.error())) return does_not_answer();
   if (!source.ok()) return false;
   const std::filesystem::path meanwhile = source->path_while_taken(id);
   vault.note_restored(meanwhile);
@@ -34,12 +36,14 @@ Result<bool> never_left(std::string_view id, const QuarantinedFile& file, Quaran
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
   if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
-    if (file.ok() && !is_in_sight(*file)) {
+    const auto is_in_its_place = !file.ok()           ? Result<bool>(false)
+                                 : is_in_sight(*file) ? never_left(item.id, *file, vault)
+                                                      : does_not_answer();
+    if (!is_in_its_place.ok()) {
       TRY(store.mark_threat_reported(item.id));
-      return does_not_answer();
+      return is_in_its_place.error();
     }
-    const bool is_in_its_place = file.ok() && TRY(never_left(item.id, *file, vault));
-    if (!is_in_its_place) return store.finish_quarantine(item.id, item.quarantined_at);
+    if (!*is_in_its_place) return store.finish_quarantine(item.id, item.quarantined_at);
     TRY(vault.delete_file(item.id));
   }
   const bool other_was_faster = store.has_taken(item.original_path, item.quarantined_at);
@@ -109,7 +113,7 @@ Result<> settle_item(const std::string& id, const std::vector<db::QuarantineItem
   const auto item = std::ranges::find(listed, id, &db::QuarantineItem::id);
   if (item != listed.end()) return tells_of(*item, file) ? Result<>() : list_again(id, file, store);
   TRY(refuse_silent_folder(file.path));
-  if (TRY(never_left(id, file, vault))) return vault.delete_file(id);
+  if (never_left(id, file, vault).value_or(false)) return vault.delete_file(id);
   // It may be listed still, but under a damaged id.
   for (const db::QuarantineItem& other : listed) {
     const bool has_its_path = other.original_path == file.path;
@@ -161,11 +165,13 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
     const std::unique_lock nobody_takes(one_taking_from.of(mount), std::try_to_lock);
     if (nobody_takes) note(settle_takings(mount, store, vault), all);
   }
-  const std::lock_guard nobody_decides(one_decision);
-  for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
-    note(go_on_deleting(item.id, store, vault), all);
-  for (const std::string& id : std::set<std::string>(*deleted_but_listed.lock_anyway()))
-    note(forget_deleted(id, store, vault), all);
+  {
+    const std::lock_guard nobody_decides(one_decision);
+    for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))
+      note(go_on_deleting(item.id, store, vault), all);
+    for (const std::string& id : std::set<std::string>(*deleted_but_listed.lock_anyway()))
+      note(forget_deleted(id, store, vault), all);
+  }
   for (const auto& item : TRY(store.restored_quarantine_items()))
     note(go_on_restoring(item.id, store, vault), all);
   return all;

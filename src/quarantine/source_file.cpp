@@ -28,9 +28,10 @@ std::filesystem::path SourceFile::path_while_taken(std::string_view id) const {
 }
 
 AppError SourceFile::not_removed(const AppError& why) const {
-  return error::quarantine(
-      fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
-                  path.string(), why.message));
+  return {error::Kind::Quarantine,
+          fmt::format("Could not remove {}: {}. It may be in use; close the program using it and try again.",
+                      path.string(), why.message),
+          why.system_error};
 }
 
 Result<> SourceFile::may_be_removed() const {
@@ -53,16 +54,17 @@ Result<> SourceFile::remove(std::string_view id, const files::Facts& as_read) co
     files::flush_folder(folder.itself()).ignore();  // at worst a power cut brings the file back
     return {};
   }
-  const Result<> is_back = give_name_back(aside);
-  if (!is_back.ok())
+  if (const Result<> is_back = give_name_back(aside); !is_back.ok()) {
     logging::error("{} is called {} now: {}", logging::Path{path}, logging::Path{aside},
                    is_back.error().message);
+    return not_removed(is_back.error());
+  }
   return removal.ok() ? has_changed() : not_removed(removal.error());
 }
 
 Result<> SourceFile::finish_removal(std::string_view id, const QuarantinedFile& in_vault) const {
   const std::string aside = db::name_while_taken(id, name);
-  TRY(stands_at(folder.at(aside), in_vault) ? files::remove(folder.at(aside)) : give_name_back(aside));
+  TRY(TRY(stands_at(folder.at(aside), in_vault)) ? files::remove(folder.at(aside)) : give_name_back(aside));
   files::flush_folder(folder.itself()).ignore();
   return {};
 }
@@ -71,9 +73,11 @@ Result<> SourceFile::finish_removal(std::string_view id, const QuarantinedFile& 
 Result<> SourceFile::give_name_back(const std::string& aside) const {
   constexpr int kTries = 100;  // somebody may take each name as soon as it is found free
   Result<> given;
-  for (int tries = 0; tries < kTries && files::exists(folder.at(aside)); ++tries) {
+  for (int tries = 0; tries < kTries; ++tries) {
+    const auto there = files::facts(folder.at(aside), files::Links::Refuse);
+    if (!there.ok()) return files::is_gone(there.error()) ? Result<>() : there.error();
     given = files::rename_new(folder.at(aside), folder.at(free_name(folder, name)));
-    if (given.ok() || given.error().system_error != EEXIST) return given;
+    if (!given.ok() && given.error().system_error != EEXIST) return given;
   }
   return given;
 }

@@ -36,7 +36,8 @@ struct SourceFile {
   Result<> may_be_removed() const;
   /// Removes the file if it still is the one that was read, as it was then; it must still be open, as its
   /// number may be another's otherwise. For a moment it is called name_while_taken(). Whatever else has its
-  /// name stays; where even that was taken in this moment, it gets the first free_name().
+  /// name stays; where even that was taken in this moment, it gets the first free_name(). After a failure the
+  /// file stands there still, unless files::is_cut_off(): then nobody can tell.
   Result<> remove(std::string_view id, const files::Facts& as_read) const;
   /// Ends such a removal that was cut off: what still has the other name goes if it is in the vault, and gets
   /// its own name back otherwise.

@@ -105,8 +105,9 @@ Result<db::QuarantineItem> take_in(const types::Detection& found, std::string_vi
   }
   // By then it is reported.
   if (given_up.stop_requested()) undo = &db::Database::take_back_quarantine;
-  if (const Result<> undone = (store.*undo)(threat.id); !undone.ok()) {
-    logging::warn("{} is still in its place: {}", item.original_path, undone.error().display());
+  const bool may_have_left = vault.holds(threat.id).value_or(true);
+  if (const Result<> undone = may_have_left ? moved : (store.*undo)(threat.id); !undone.ok()) {
+    logging::warn("{} may still be in its place: {}", item.original_path, undone.error().display());
     left_under_way.raise();
     // Meanwhile nobody must read that it is in quarantine.
     store.insert_threat(threat, std::string(source), db::actions::kReported, found.sha256).ignore();
@@ -158,7 +159,7 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, QuarantineVault& vault) {
-  auto deciding = TRY(reported_threats::Deciding::on(state, id));
+  auto deciding = TRY(reported_threats::Deciding::on(state, store, id));
   auto taken = take(deciding.detection(), deciding.source(), WantedBy::Person, store, vault,
                     &db::Database::take_back_quarantine);
   if (!taken.ok() && was_changed(taken.error())) deciding.has_changed(store);

@@ -31,8 +31,11 @@ inline Locked<std::map<std::string, std::string>> taken_at;
 Result<> note_taken(db::Database& store, const QuarantineVault& vault);
 
 /// Held by whoever decides what becomes of a file in quarantine, and by the start while it looks whether the
-/// list is true.
+/// list is true. Nobody holds it while another computer has to answer for a file that comes back: that file is
+/// in hand, and others go on.
 inline std::mutex one_decision;
+/// Held instead, by whoever waits for that: of two files with one name, the second gets another.
+inline NamedLocks one_return_to;
 
 /// Raised by those who leave something under way, since the store refuses to note how it ended.
 inline WakeUp left_under_way;
@@ -40,8 +43,10 @@ inline WakeUp left_under_way;
 /// Files that are gone for good, which the store refuses to note.
 inline Locked<std::set<std::string>> deleted_but_listed;
 
-/// Both end what was begun, for whoever holds `one_decision`. Nothing when the vault has no such file.
+/// Ends what was begun. Nothing when the vault has no such file, or the store no longer says that it comes
+/// back.
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault);
+/// The same, for whoever holds `one_decision`.
 Result<> go_on_deleting(std::string_view id, db::Database& store, QuarantineVault& vault);
 
 }  // namespace quarantine

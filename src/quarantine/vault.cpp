@@ -161,14 +161,16 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
 
   Result<> moved = seal(source, as_read, file.way_back, item, key, sha256, threat);
   if (moved.ok() && given_up.stop_requested()) moved = does_not_answer();
+  bool may_have_left = false;
   if (moved.ok()) {
     const std::filesystem::path meanwhile = file.path_while_taken(id);
     note_restored(meanwhile);
     moved = file.remove(id, as_read);
+    may_have_left = !moved.ok() && files::is_cut_off(moved.error());
     forget_restored(meanwhile);
   }
   const auto arriving = arriving_.lock_anyway();
-  if (!moved.ok()) item.remove().ignore();
+  if (!moved.ok() && !may_have_left) item.remove().ignore();
   arriving->erase(std::string(id));
   TRY(moved);
   logging::info("File quarantined and encrypted: {} -> {}", file.path.string(), item.content_path().string());
@@ -201,11 +203,16 @@ Result<QuarantinedFile> QuarantineVault::describe(std::string_view id) const {
 Result<std::string> QuarantineVault::open_item(std::string_view id, const OpenFile& target) const {
   const VaultItem item = TRY(VaultItem::of(folder_, id));
   const VaultMeta meta = TRY(item.meta());
-  const OpenFile content = TRY(item.content());
-  const cipher::Key key = TRY(vault_key::read(key_file_));
+  const std::vector<cipher::Key> keys = TRY(vault_key::read_all(key_file_));
   const auto nonce = cipher::from_bytes<cipher::Nonce>(meta.nonce);
   if (!nonce) return error::quarantine("Invalid nonce in metadata");
-  return vault_content::open(content, meta.encrypted_hash, target, key, *nonce);
+  for (const cipher::Key& key : keys) {
+    const OpenFile content = TRY(item.content());
+    TRY(files::clear(target));
+    auto sha256 = TRY(vault_content::open(content, meta.encrypted_hash, target, key, *nonce));
+    if (sha256) return *std::move(sha256);
+  }
+  return error::quarantine("Decryption failed: the key or the nonce is another one");
 }
 
 void QuarantineVault::note_restored(const std::filesystem::path& path) {

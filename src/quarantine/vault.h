@@ -58,8 +58,9 @@ class QuarantineVault : public std::enable_shared_from_this<QuarantineVault> {
   void tidy();
 
   /// Moves a regular file into the vault and gives its size; a symbolic link is refused. After a failure the
-  /// file is untouched in its place, and the vault has nothing of it. An id that is in use is refused, and
-  /// its item stays.
+  /// file is untouched in its place, and the vault has nothing of it. Only where its disk breaks off as it
+  /// leaves, nobody can tell where it is, and the vault keeps it. An id that is in use is refused, and its
+  /// item stays.
   Result<uint64_t> quarantine_file(const std::filesystem::path& path, std::string_view id);
   /// The same, only while the file's content has this SHA-256; one that is larger than `largest` has not, and
   /// takes no room. The record beside the item tells the threat. Once it is given up, the file stays.

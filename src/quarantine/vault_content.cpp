@@ -150,8 +150,9 @@ Result<Digests> seal(const OpenFile& source, uint64_t size, const OpenFile& seal
   return Digests{.plain = plain_digest.finish(), .sealed = sealed_digest.finish()};
 }
 
-Result<std::string> open(const OpenFile& sealed, std::string_view expected, const OpenFile& target,
-                         const cipher::Key& key, const cipher::Nonce& nonce) {
+Result<std::optional<std::string>> open(const OpenFile& sealed, std::string_view expected,
+                                        const OpenFile& target, const cipher::Key& key,
+                                        const cipher::Nonce& nonce) {
   const AppError altered = error::quarantine("Vault file integrity check failed — file may be tampered");
   constexpr std::string_view kReading = "Failed to read vault file";
   cipher::Tag tag;
@@ -166,8 +167,8 @@ Result<std::string> open(const OpenFile& sealed, std::string_view expected, cons
   TRY(or_tell(kReading, files::read_piece(sealed, tag_bytes)));
   sealed_digest.update(text_of(tag));
   if (sealed_digest.finish() != expected) return altered;
-  if (!cipher.verify(tag)) return error::quarantine("Decryption failed: the key or the nonce is another one");
-  return plain_digest.finish();
+  if (!cipher.verify(tag)) return std::optional<std::string>();
+  return std::optional(plain_digest.finish());
 }
 
 }  // namespace quarantine::vault_content

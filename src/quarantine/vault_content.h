@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,8 +22,10 @@ Result<Digests> seal(const OpenFile& source, uint64_t size, const OpenFile& seal
                      const cipher::Nonce& nonce);
 
 /// Writes the content into `target`, where it is worth nothing until this succeeds: the sealed bytes have the
-/// digest `expected` and the tag verifies. Gives the content's own SHA-256.
-Result<std::string> open(const OpenFile& sealed, std::string_view expected, const OpenFile& target,
-                         const cipher::Key& key, const cipher::Nonce& nonce);
+/// digest `expected` and the tag verifies. Gives the content's own SHA-256; nothing when it was sealed with
+/// another key or nonce.
+Result<std::optional<std::string>> open(const OpenFile& sealed, std::string_view expected,
+                                        const OpenFile& target, const cipher::Key& key,
+                                        const cipher::Nonce& nonce);
 
 }  // namespace quarantine::vault_content

@@ -98,9 +98,9 @@ void interrupt(int step, std::function<void()> action) {
   steps_left = step;
 }
 
-void lose_answer(int step) {
-  interrupt(step, [] { loses_answer = true; });
-}
+void lose_answer(int step) { interrupt(step, lose_this_answer); }
+
+void lose_this_answer() { loses_answer = true; }
 
 void fill_disk(bool full) { is_full = full; }
 

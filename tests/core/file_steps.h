@@ -12,6 +12,8 @@ void interrupt(int step, std::function<void()> action);
 
 /// Reports this step as failed though it is done, as where the connection to a distant disk breaks.
 void lose_answer(int step);
+/// The same for the step that an action has interrupted.
+void lose_this_answer();
 
 /// Whether every disk is full: nothing can be written, nor a folder or a second name be made.
 void fill_disk(bool full);

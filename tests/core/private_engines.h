@@ -7,17 +7,20 @@
 #include "protection/engines.h"
 #include "quarantine/vault.h"
 
-/// Watches one folder in place of those that are asked for, which belong to whoever runs the test.
+/// Watches folders of its own in place of those that are asked for, which belong to whoever runs the test.
 class PrivateEvents : public platform::FileEvents {
  public:
-  explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {}
-  Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
+  explicit PrivateEvents(Tasks& tasks) : events_(platform::FileEvents::make(tasks, {})) {
+    std::filesystem::create_directory(folder());
+  }
+  Result<std::shared_ptr<platform::FileWatch>> watch(const std::filesystem::path& folder,
                                                      platform::FileEventReceiver receiver,
                                                      std::optional<platform::ToldUntil> since,
                                                      platform::Reach reach) override {
-    return events_->watch({folder()}, std::move(receiver), std::move(since), reach);
+    return events_->watch(folder_.path() / folder.filename(), std::move(receiver), std::move(since), reach);
   }
-  const std::filesystem::path& folder() const { return folder_.path(); }
+  /// One that every monitor watches.
+  std::filesystem::path folder() const { return folder_.path() / "Documents"; }
 
  private:
   PrivateFolder folder_;

@@ -50,8 +50,8 @@ test("brings an old store up to date once, and keeps what is in it", async (t) =
   for (let start = 0; start < 2; start++) {
     const driver = await Driver.start(home);
     assert.equal((await driver.call("get_gaming_mode")).ok, true);
-    const { realtime_scanned_until, ...others } = (await driver.call("get_settings")).ok;
-    settings.push(others);
+    const stored = Object.entries((await driver.call("get_settings")).ok);
+    settings.push(Object.fromEntries(stored.filter(([key]) => !key.startsWith("realtime_scanned_until"))));
     await driver.end();
   }
   assert.equal(settings[0].theme, "light");

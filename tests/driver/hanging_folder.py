@@ -2,8 +2,8 @@
 # frees a thread that waits for it, before this ends.
 #   hanging_folder.py FOLDER MOMENT [KIND]     KIND of mount, such as fuse.gocryptfs
 # MOMENT: the request that is the first without an answer (see MOMENTS), "slow" for answers after 50 ms and 50,000 files
-# more, or "never". After a line of input it answers again.
-import ctypes, errno, os, stat, struct, sys, threading, time
+# more, "a slow line" for one with a large harmful file more, or "never". After a line of input it answers again.
+import ctypes, errno, io, os, stat, struct, sys, threading, time, zipfile
 
 LOOK_UP, FORGET, GET_FACTS, SET_FACTS, MAKE_FILE, MAKE_FOLDER, UNLINK, REMOVE_FOLDER, RENAME = 1, 2, 3, 4, 8, 9, 10, 11, 12
 OPEN, READ, WRITE, SPACE, CLOSE, FLUSH, BEGIN, OPEN_FOLDER, LIST, CLOSE_FOLDER = 14, 15, 16, 17, 18, 25, 26, 27, 28, 29
@@ -125,6 +125,28 @@ def carry_out(question, number, node, text):
         reply(number, errno.ENOSYS)
 
 
+def harmful_archive(size):
+    archive = io.BytesIO()
+    with zipfile.ZipFile(archive, "w") as inside:
+        inside.writestr("test.com", HARMFUL)
+        inside.writestr("photo.jpg", os.urandom(size))
+    return bytearray(archive.getvalue())
+
+
+class Line:
+    """What is written is taken over at once until so much of it is on its way. All other requests arrive behind that."""
+
+    BYTES_A_SECOND, MOST_SECONDS = 1_000_000, 2.5
+
+    def __init__(self):
+        self.free_at = 0
+
+    def seconds_for(self, question, size):
+        now = time.monotonic()
+        self.free_at = max(self.free_at, now) + size / self.BYTES_A_SECOND
+        return self.free_at - now - (self.MOST_SECONDS if question == WRITE else 0)
+
+
 def is_moment(question, node, text):
     if question == LOOK_UP:
         found = nodes[node].content.get(text.rstrip(b"\0"))
@@ -139,7 +161,10 @@ add(add(ROOT, b"deeper", {}), b"test.com", bytearray(HARMFUL))
 is_slow = moment == "slow"
 for i in range(50_000 if is_slow else 0):
     add(ROOT, b"note%d.txt" % i, bytearray(b"Note %d\n" % i))
-last = MOMENTS[moment] if moment not in ("slow", "never") else ()
+line = Line() if moment == "a slow line" else None
+if line:
+    add(ROOT, b"large.zip", harmful_archive(6_000_000))
+last = MOMENTS.get(moment, ())
 
 device = os.open("/dev/fuse", os.O_RDWR)
 how = f"fd={device},rootmode=40755,user_id={os.getuid()},group_id={os.getgid()},allow_other".encode()
@@ -156,7 +181,8 @@ while True:
         os.write(1, b"silent\n")
         sys.stdin.readline()  # who closes the device frees everybody
         last = ()
-    if is_slow and question != BEGIN:
-        threading.Timer(0.05, carry_out, (question, number, node, text)).start()
+    seconds = 0.05 if is_slow else line.seconds_for(question, len(request)) if line else 0
+    if seconds > 0 and question != BEGIN:
+        threading.Timer(seconds, carry_out, (question, number, node, text)).start()
     else:
         carry_out(question, number, node, text)

@@ -4,8 +4,8 @@ import assert from "node:assert/strict";
 import { spawn, spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
@@ -44,8 +44,8 @@ const ends = {
 };
 
 /** Real-time protection takes a harmful file from a folder that answers. */
-async function isProtected(when, home, seconds) {
-  const file = putFile(home, "Desktop/test.com", eicar);
+async function isProtected(when, home, seconds, folder = "Desktop") {
+  const file = putFile(home, `${folder}/new.com`, eicar);
   await until(`a harmful file elsewhere is in quarantine ${when}`, () => !existsSync(file), seconds);
 }
 
@@ -78,6 +78,45 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
       await isProtected(`after a ${end}`, home, 15);
     });
   }
+
+  for (const [kind, place, whose] of [
+    ["fuse.sshfs", "Documents", "another share"],
+    ["fuse.encfs", "Documents", "an encrypted folder whose files lie on one"], // which counts as this computer's
+    ["fuse.encfs", "vault", "a link into such a folder"],
+  ]) {
+    test(`a share beside ${whose}`, async (t) => {
+      const made = await homeWithHangingFolder(t, place, "a folder is listed", kind);
+      if (!made) return t.skip("no such mounts here");
+      const { home, folder, silent, mountAnother } = made;
+      if (place !== "Documents") symlinkSync(join(folder, "deeper"), join(home, "Documents"));
+      await mountAnother("Downloads");
+      const driver = await Driver.start(home, noCloud);
+      await silent;
+      const allAreProtected = (when, seconds) =>
+        Promise.all(["Downloads", "Desktop"].map((folder) => isProtected(when, home, seconds, folder)));
+      await allAreProtected("meanwhile", 20);
+      assert.ok(await driver.result("get_protection_status"));
+      await driver.result("start_scan", { scanType: "quick" });
+      await scanned(driver, 60);
+      ends.quit(driver);
+      await allAreProtected("after the next start", 25); // it is waited for in vain
+    });
+  }
+
+  test("files that came just before", async (t) => {
+    const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
+    if (!made) return t.skip("no such mounts here");
+    const { home, folder, silent, answerAgain } = made;
+    await Driver.start(home, noCloud);
+    const name = (number) => `new/${String(number).padStart(4, "0")}.txt`;
+    const harmful = [200, 2000, 2499];
+    for (let i = 0; i < 2500; ++i) putFile(folder, name(i), harmful.includes(i) ? eicar : `${i}`);
+    symlinkSync(folder, join(home, "Downloads"));
+    await silent;
+    await sleep(8000);
+    answerAgain();
+    await until("none is left", () => !harmful.some((number) => existsSync(join(folder, name(number)))));
+  });
 
   test("a folder that is mounted anew is protected, whoever hangs in what was there before", async (t) => {
     const mounted = [];
@@ -130,6 +169,25 @@ test("a file that was on its way into quarantine gets there once its folder answ
   answerAgain();
   await tells(driver, ["quarantined"], 1);
   assert.ok(!existsSync(join(folder, "deeper/test.com")));
+});
+
+test("a file whose folder breaks off as it leaves is kept until somebody can look there", asRoot, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a file is taken into quarantine");
+  if (!made) return t.skip("no such mounts here");
+  const { home, folder, silent, breakOff, unmount, mountAnew } = made;
+  const driver = await Driver.start(home, noCloud);
+  driver.send({ id: "scan", command: "start_custom_scan" });
+  driver.send({ answer: folder });
+  await silent;
+  breakOff();
+  await scanned(driver, 20);
+  await tells(driver, ["needs_action"], 1);
+  await driver.end();
+
+  unmount();
+  await mountAnew();
+  await tells(await Driver.start(home, noCloud), ["needs_action"], 0);
+  assert.ok(existsSync(join(folder, "deeper/test.com")));
 });
 
 test("a file whose folder falls silent as it comes back keeps no other in quarantine", asRoot, async (t) => {
@@ -236,6 +294,35 @@ describe("earlier versions of other files are there when a folder falls silent",
       assert.ok(readFileSync(letter, "utf8").startsWith("Dear Anna"));
     });
   }
+});
+
+test("a slow line is no silent one, however much is written there", { ...asRoot, timeout: 120_000 }, async (t) => {
+  const made = await homeWithHangingFolder(t, "elsewhere", "a slow line");
+  if (!made) return t.skip("no such mounts here");
+  const large = join(made.folder, "large.zip");
+  const content = readFileSync(large);
+  const driver = await Driver.start(made.home, noCloud);
+  const scan = async (folder) => {
+    const begun = driver.result("start_custom_scan");
+    driver.send({ answer: folder });
+    await begun;
+    await scanned(driver, 60);
+    const [{ files_scanned, not_checked }] = await driver.result("get_scan_history", { limit: 1 });
+    assert.deepEqual([files_scanned > 0, not_checked], [true, 0]);
+  };
+
+  await scan(made.folder);
+  const item = (await driver.result("get_quarantine_items")).find(({ file_name }) => file_name === "large.zip");
+  await driver.result("restore_quarantine_item", { itemId: item.id });
+  assert.ok(readFileSync(large).equals(content));
+
+  await driver.result("backup_file", { path: large });
+  writeFileSync(large, "now");
+  const notes = dirname(putFile(made.folder, "notes/first.txt", "Dear Anna"));
+  const restored = driver.result("restore_backup", { originalPath: large, version: 1 });
+  await scan(notes);
+  await restored;
+  assert.ok(readFileSync(large).equals(content));
 });
 
 test("looking for browsers' caches ends in a folder that falls silent", { ...asRoot, timeout: 60_000 }, async (t) => {

@@ -149,6 +149,45 @@ test("no other account keeps protection busy, hides anything, or fills disk or m
   await driver.end();
 });
 
+/** Ransomware leaves its copies in place of the folder's files. */
+const encryptAll = `import os, sys
+os.chdir(sys.argv[1])
+for name in os.listdir():
+    with open(name + ".k2x", "wb") as copy: copy.write(os.urandom(5000))
+    os.remove(name)`;
+
+/** The system drops what it can't keep of so many events. */
+const renameToAndFro = `import os
+open("/tmp/a", "w").close()
+while True: os.rename("/tmp/a", "/tmp/b"); os.rename("/tmp/b", "/tmp/a")`;
+
+test("no other account hides what happens to the person's files", needsRoot, async (t) => {
+  const home = privateHome(t);
+  const attacked = Array.from({ length: 12 }, (_, number) => join(home, `Documents/letters${number}`));
+  for (const folder of attacked) {
+    for (let i = 0; i < 40; ++i) putFile(folder, `${i}.txt`, "Dear Anna,\n".repeat(500));
+  }
+  mkdirSync(join(home, "Downloads"));
+  for (const name of ["", ...readdirSync(home, { recursive: true })]) chownSync(join(home, name), person, person);
+  const driver = await Driver.start(home, { ACCOUNT: String(person) }, ":", here("as-plain-account"));
+  const as = (account, ...command) => {
+    const env = { ...process.env, ACCOUNT: String(account), AMONG: String(driver.pid) };
+    return spawn(here("as-plain-account"), ["/usr/bin/python3", "-c", ...command], { env, stdio: "inherit" });
+  };
+  const flood = as(attacker, renameToAndFro);
+  t.after(() => flood.kill());
+  await sleep(3000);
+  for (const folder of attacked) {
+    as(person, encryptAll, folder);
+    const harmful = putFile(home, "Downloads/test.com", eicar);
+    const isNoticed = async () => (await driver.result("get_threat_log")).some(({ path }) => path === folder);
+    // Half a minute later, the program looks again in any case.
+    await until(`the attack on ${folder} raises an alert`, isNoticed, 15);
+    await until("a harmful file is in quarantine", () => !existsSync(harmful), 5);
+  }
+  await driver.end();
+});
+
 test("no other account takes the watches from the person's folders", needsRoot, async (t) => {
   const home = privateHome(t);
   const downloads = join(home, "Downloads");

@@ -167,7 +167,7 @@ test("what the system lacks for a moment costs no protection", { skip: !isApart 
   await until("protection has begun", () => !existsSync(first));
   const { realtime, ransomware } = await modules();
   assert.deepEqual({ realtime, ransomware }, { realtime: "active", ransomware: "inactive" });
-  assert.equal(logOf(home).match(/Module realtime does not follow its switch/g).length, 1, "it is told once");
+  assert.equal(logOf(home).match(/Failed to watch .*Downloads/g).length, 1, "it is told once");
 
   const allowFiles = (most) => spawnSync("prlimit", ["--pid", driver.pid, `--nofile=${most}:`]);
   allowFiles(0);

@@ -194,14 +194,32 @@ test.each([
     ],
     ["Restore held.sh", "Delete held.sh", "More for held.sh"],
   ],
+  [
+    "a file in quarantine, after another of its name",
+    "/threat/held",
+    [
+      { ...reported, id: "newer", action: "quarantined" },
+      { ...reported, id: "held", action: "quarantined" },
+    ],
+    ["Restore held.sh", "Delete held.sh", "More for held.sh"],
+  ],
   ["an alert", "/threat/a", [{ ...reported, action: "alerted", review: "alert" }], ["Mark reviewed: a.sh"]],
   ["a settled one", "/threat/a", [{ ...reported, action: "allowed" }], []],
   ["one that is not known", "/threat/b", [reported], []],
 ])("what can be done about %s", async (_name, path, get_detection_history, labels) => {
   goTo(path);
-  await open(ThreatPage, { get_quarantine_items: [item("held")], get_detection_history });
+  await open(ThreatPage, { get_quarantine_items: [item("newer"), item("held")], get_detection_history });
   const buttons = screen.queryAllByRole("button", { name: /^(?!Copy the location)/ });
   expect(buttons.map((button) => button.ariaLabel)).toEqual(labels);
+});
+
+test("from a file that waits, the page goes on to one in quarantine", async () => {
+  goTo("/threat/a");
+  const held = { ...reported, id: "held", path: "/tmp/held.sh", action: "quarantined" };
+  await open(ThreatPage, { get_quarantine_items: [item("held")], get_detection_history: [reported, held] });
+  expect(screen.getByLabelText("Quarantine a.sh")).toBeTruthy();
+  await act(async () => goTo("/threat/held"));
+  expect(screen.getByLabelText("Restore held.sh")).toBeTruthy();
 });
 
 test("a detection opens however much was found since", async () => {

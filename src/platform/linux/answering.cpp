@@ -1,7 +1,8 @@
 #include "platform/answering.h"
 
-#include <algorithm>
+#include <atomic>
 #include <map>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -16,67 +17,93 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
+std::atomic<std::chrono::seconds> longest_patience = kPatience;
+
 /// What was learned of one mount. Whoever asks for it meanwhile waits for the same answer.
 struct Asked {
-  std::filesystem::path mount;
-  /// While it is silent, nobody asks a second time.
-  std::optional<unstoppable::Question<bool>> question = {};
-  Clock::time_point latest = {};
+  const std::filesystem::path mount;
+  std::mutex mutex;
+  std::condition_variable answered;
+  /// While there is no answer, nobody asks a second time.
+  std::optional<Clock::time_point> asked_at = {};
   /// An answer holds for a moment.
   Clock::time_point answered_until = {};
-  std::vector<std::weak_ptr<const void>> hanging = {};
+  struct Hanging {
+    Clock::time_point since;
+    std::weak_ptr<const void> who;
+  };
+  std::vector<Hanging> hanging = {};
 };
 
-/// Nothing for what lies on this computer.
-std::shared_ptr<Locked<Asked>> asked_of(const std::filesystem::path& path) {
+/// Nothing where the system itself answers.
+std::shared_ptr<Asked> asked_of(const std::filesystem::path& path) {
   const auto mounts = current_mounts();
   const Mount* const mount = mount_of(*mounts, real_place(path));
-  if (mount == nullptr || !mount->is_elsewhere) return nullptr;
+  if (mount == nullptr || !mount->may_fall_silent) return nullptr;
   /// By their mounts' numbers.
-  static Locked<std::map<std::string, std::shared_ptr<Locked<Asked>>>> all;
+  static Locked<std::map<std::string, std::shared_ptr<Asked>>> all;
   const auto held = all.lock_anyway();
   std::erase_if(*held, [&](const auto& known) {
     return std::ranges::find(*mounts, known.first, &Mount::id) == mounts->end();
   });
   auto& known = (*held)[mount->id];
-  if (known == nullptr) known = std::make_shared<Locked<Asked>>(Asked{mount->point});
+  if (known == nullptr) known = std::make_shared<Asked>(mount->point);
   return known;
 }
 
-bool answers_now(Asked& asked) {
-  constexpr auto kLongestWait = 1s;
-  constexpr auto kKnownFor = 2s;
-  constexpr std::size_t kMostHanging = 8;
-  std::erase_if(asked.hanging, [](const auto& who) { return who.expired(); });
-  if (asked.hanging.size() >= kMostHanging) return false;
-  if (Clock::now() < asked.answered_until) return true;
-  const bool is_late = asked.question && Clock::now() >= asked.latest;
-  if (is_late && asked.question->wait_until(asked.latest, {}))
-    asked.question.reset();  // it may be over again
-  if (!asked.question) {
-    auto question = unstoppable::Question<bool>::ask("folder", [mount = asked.mount](auto) {
-      const FolderEntries is_answered(mount);  // the system may remember where it is, but not what it holds
-      return true;
-    });
-    if (!question.ok()) return false;
-    asked.question.emplace(std::move(question).value());
-    asked.latest = Clock::now() + kLongestWait;
+Result<> ask(const std::shared_ptr<Asked>& asked) {
+  return unstoppable::start_thread("folder", [asked] {
+    constexpr auto kKnownFor = 2s;
+    const FolderEntries is_answered(asked->mount);  // the system may remember where it is, not what it holds
+    const std::lock_guard lock(asked->mutex);
+    asked->asked_at.reset();
+    asked->answered_until = Clock::now() + kKnownFor;
+    asked->answered.notify_all();
+  });
+}
+
+/// For whoever holds its lock.
+bool is_silent(const std::shared_ptr<Asked>& asked, std::chrono::seconds patience) {
+  constexpr int kMostHanging = 8;
+  const auto now = Clock::now();
+  std::erase_if(asked->hanging, [](const auto& one) { return one.who.expired(); });
+  // On a slow line others may only have been less patient.
+  const auto hangs = [&](const auto& one) { return now - one.since >= kPatience; };
+  if (std::ranges::count_if(asked->hanging, hangs) >= kMostHanging) return true;
+  if (!asked->asked_at && now >= asked->answered_until) {
+    if (!ask(asked).ok()) return true;
+    asked->asked_at = now;
   }
-  if (!asked.question->wait_until(asked.latest, {})) return false;
-  asked.question.reset();
-  asked.answered_until = Clock::now() + kKnownFor;
-  return true;
+  return asked->asked_at && now - *asked->asked_at >= std::min(patience, longest_patience.load());
 }
 
 }  // namespace
 
-bool answers(const std::filesystem::path& path) {
+bool is_silent(const std::filesystem::path& path, std::chrono::seconds patience) {
   const auto asked = asked_of(path);
-  return asked == nullptr || answers_now(*asked->lock_anyway());
+  if (asked == nullptr) return false;
+  const std::lock_guard lock(asked->mutex);
+  return is_silent(asked, patience);
 }
 
+bool answers(const std::filesystem::path& path, std::chrono::seconds patience) {
+  const auto asked = asked_of(path);
+  if (asked == nullptr) return true;
+  std::unique_lock lock(asked->mutex);
+  while (!is_silent(asked, patience)) {
+    if (!asked->asked_at) return true;
+    asked->answered.wait_until(lock, std::min(*asked->asked_at + patience, Clock::now() + 1s));
+  }
+  return false;
+}
+
+void lose_patience() { longest_patience = 1s; }
+
 void note_hanging(const std::filesystem::path& path, std::weak_ptr<const void> who) {
-  if (const auto asked = asked_of(path)) asked->lock_anyway()->hanging.push_back(std::move(who));
+  const auto asked = asked_of(path);
+  if (asked == nullptr) return;
+  const std::lock_guard lock(asked->mutex);
+  asked->hanging.push_back({Clock::now(), std::move(who)});
 }
 
 }  // namespace platform

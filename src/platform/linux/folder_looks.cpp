@@ -63,18 +63,21 @@ std::size_t FolderTrees::most_watches() {
 
 /// A folder that stands in another's place brings its old files, and so does what is mounted below by now, or
 /// was then and hid them.
-void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tree& tree) {
-  const auto is_same = [&](const std::string& folder) {
+void FolderTrees::look_since(const ToldUntil& since, Tree& tree) {
+  const auto since_when = [&](const std::string& folder) {
     const auto known = since.folders.find(folder);
     const Result<files::Facts> facts = files::facts(folder, files::Links::Refuse);
-    return known != since.folders.end() && facts.ok() && facts->identity.second == known->second;
+    const bool is_known = known != since.folders.end();
+    if (is_known && facts.ok() && facts->identity.second == known->second) return since.moment - kToldLater;
+    forget_tree(folder);  // others may have watched it all the time
+    return kAlways;
   };
-  tree.push_back({top, is_same(top) ? since.moment - kToldLater : kAlways});
+  tree.push_back({place_, since_when(place_)});
   std::set<std::string> mounts = mounts_.here;
   for (const auto& [folder, number] : since.folders) mounts.insert(folder);
   for (const std::string& mount : mounts) {
-    const bool is_below = mount != top && files::lies_in(mount, top);
-    if (is_below && reaches(mount) && !is_same(mount)) look_at(mount, kAlways);
+    const bool is_below = mount != place_ && files::lies_in(mount, place_);
+    if (is_below && reaches(mount) && since_when(mount) == kAlways) look_at(mount, kAlways);
   }
 }
 
@@ -83,9 +86,7 @@ void FolderTrees::look_since(const std::string& top, const ToldUntil& since, Tre
 /// that it brought is news.
 void FolderTrees::look_everywhere() {
   has_missed_events_ = true;
-  Tree everything;
-  for (const auto& [top, place] : tops_)
-    everything.push_back({.folder = place, .since = settled_ - kToldLater, .is_in_watched = true});
+  Tree everything = {{.folder = place_, .since = settled_ - kToldLater, .is_in_watched = true}};
   if (looks_.trees.empty() || looks_.trees.front() != everything)
     looks_.trees.push_front(std::move(everything));
 }
@@ -115,7 +116,7 @@ bool FolderTrees::is_left_out(const std::string& folder, const files::Facts& fac
 }
 
 bool FolderTrees::is_others(const std::string& folder, const files::Facts& facts) const {
-  return is_another_accounts(facts.owner) && !is_top(folder);
+  return is_another_accounts(facts.owner) && folder != place_;
 }
 
 Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) {
@@ -133,28 +134,18 @@ Result<FolderTrees::Entered> FolderTrees::enter(const std::string& folder) {
 Result<int> FolderTrees::add_watch(const std::string& folder, const std::string& place, bool is_others) {
   for (;;) {
     const bool is_full = !has_room(folder, is_others);
-    const int watch = is_full ? -1 : ::inotify_add_watch(queue_.number(), place.c_str(), kWanted);
+    const int watch = is_full ? -1 : ::inotify_add_watch(folders_.queue(), place.c_str(), kWanted);
     if (watch >= 0) return watch;
     if (!is_full && errno != ENOSPC) return error::io(errno);
     if (is_others) return error::io(kTooManyOfOthers);
-    if (!take_watch_from_others()) return error::io(ENOSPC);
+    if (!WatchedFolders::end_one_of_others()) return error::io(ENOSPC);
   }
-}
-
-/// The latest, so that those stay which were there before somebody made too many.
-bool FolderTrees::take_watch_from_others() {
-  if (folders_.of_others().empty()) return false;
-  const int watch = *folders_.of_others().rbegin();
-  const std::string folder = folders_.folder_of(watch).value_or("");
-  forget_watch(watch);
-  failed({.folder = folder, .since = settled_}, kTooManyOfOthers);
-  return true;
 }
 
 bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
   const bool is_new = !folders_.has(folder);
-  const std::size_t others = looks_at_others_.count() + (is_new ? folders_.of_others().size() : 0);
-  if (is_others && others >= most_watches_ / 2) return false;
+  const std::size_t others = looks_at_others_.count() + (is_new ? folders_.count_of_others() : 0);
+  if (is_others && others >= most_watches_ / 4) return false;
   return !is_new || folders_.count() < most_watches_;
 }
 
@@ -162,7 +153,7 @@ bool FolderTrees::look_later(Look look, Tree* tree) {
   if (!reaches(look.folder)) return false;
   const Result<files::Facts> facts = files::facts(look.folder, files::Links::Refuse);
   if (!facts.ok() && files::is_gone(facts.error())) return false;
-  look.is_others = !is_top(look.folder) && (!facts.ok() || is_others(look.folder, *facts));
+  look.is_others = look.folder != place_ && (!facts.ok() || is_others(look.folder, *facts));
   if (look.is_others && !has_room(look.folder, true)) {
     failed(look, kTooManyOfOthers);
     return false;
@@ -188,7 +179,7 @@ std::optional<FolderTrees::Listing> FolderTrees::begin(Look look, Tree* tree) {
     return std::nullopt;
   }
   const bool is_new = folders_.add(entered->watch, look.folder, entered->is_others);
-  if (is_top(look.folder) || mounts_.here.contains(look.folder)) numbers_[look.folder] = entered->number;
+  if (look.folder == place_ || mounts_.here.contains(look.folder)) numbers_[look.folder] = entered->number;
   if (!is_new && look.since == kAlways) return std::nullopt;  // its watch has told everything
   std::error_code failure;
   std::filesystem::directory_iterator next(entered->place, failure);
@@ -250,7 +241,7 @@ void FolderTrees::failed(const Look& look, int system_error) {
   // in each other. Or it is somebody else's, whose files we could not read either.
   constexpr std::array kNothingToWatch = {ENOENT, ENOTDIR, ELOOP, ENAMETOOLONG};
   if (std::ranges::find(kNothingToWatch, system_error) != kNothingToWatch.end()) return;
-  if (system_error == EACCES && !is_top(look.folder)) {
+  if (system_error == EACCES && look.folder != place_) {
     note_if_closed_to_us(look.folder);
     return;
   }
@@ -259,25 +250,18 @@ void FolderTrees::failed(const Look& look, int system_error) {
     logging::warn("Not all folders are watched: other accounts have too many, such as {}", look.folder);
   const times::Time since = look.since == kAlways ? settled_ : look.since;
   if (!is_left_out) keep_untold(since);
-  for (const auto& [top, place] : tops_) {
-    if (!files::lies_in(look.folder, place)) continue;
-    // Below a watched top, a folder without a watch is news as a whole anyway.
-    const times::Time look_since = look.folder == place ? look.since : since;
-    Failure& known = failures_.try_emplace(place).first->second;
-    known.since = std::min(known.since, look_since);
-    // The person's folder comes first: there may be room for it when there is none for others'.
-    if (!known.folder.empty() && (is_left_out || known.error.system_error != kTooManyOfOthers)) continue;
-    known.folder = look.folder;
-    known.error = watch_error(system_error);
-  }
+  // Below a watched top, a folder without a watch is news as a whole anyway.
+  const times::Time look_since = look.folder == place_ ? look.since : since;
+  const times::Time earliest = std::min(failure_ ? failure_->since : look_since, look_since);
+  // The person's folder comes first: there may be room for it when there is none for others'.
+  if (!failure_ || (!is_left_out && !unwatched()))
+    failure_ = {look.folder, watch_error(system_error), earliest};
+  failure_->since = earliest;
 }
 
-std::vector<UnwatchedFolder> FolderTrees::unwatched() const {
-  std::vector<UnwatchedFolder> folders;
-  for (const auto& [top, failure] : failures_) {
-    if (failure.error.system_error != kTooManyOfOthers) folders.push_back({failure.folder, failure.error});
-  }
-  return folders;
+std::optional<UnwatchedFolder> FolderTrees::unwatched() const {
+  if (!failure_ || failure_->error.system_error == kTooManyOfOthers) return std::nullopt;
+  return UnwatchedFolder{failure_->folder, failure_->error};
 }
 
 }  // namespace platform

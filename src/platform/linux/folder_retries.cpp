@@ -14,23 +14,22 @@ void FolderTrees::retry() {
   if (!looks_.trees.empty()) return;
   most_watches_ = most_watches();
   if (std::exchange(has_missed_events_, false)) forget_gone_folders();
-  for (auto next = failures_.begin(); next != failures_.end();) {
-    const auto& [top, failure] = *next;
-    const Result<Entered> entered = enter(failure.folder);
-    if (!entered.ok() && entered.error().system_error == failure.error.system_error) {
-      ++next;
-      continue;
-    }
-    // The look at everything there watches it again, unless other folders take its room before.
-    if (entered.ok() && !folders_.folder_of(entered->watch)) forget_watch(entered->watch);
-    look_at(top, failure.since);
-    next = failures_.erase(next);
-  }
-  look_for_other_tops();
+  retry_what_failed();
+  look_for_another_top();
   // Whoever keeps a new file open for long does not keep it from being seen.
   for (const auto& [path, had_file] : std::exchange(open_files_, {}))
     tell(FileEventKind::Created, path, had_file);
   look_at_what_was_closed();
+}
+
+void FolderTrees::retry_what_failed() {
+  if (!failure_) return;
+  const Result<Entered> entered = enter(failure_->folder);
+  if (!entered.ok() && entered.error().system_error == failure_->error.system_error) return;
+  // The look at everything there watches it again, unless other folders take its room before.
+  if (entered.ok() && !folders_.folder_of(entered->watch)) forget_watch(entered->watch);
+  look_at(place_, failure_->since);
+  failure_.reset();
 }
 
 /// The system dropped events, which may have told that folders are gone. Their watches are, too, and others
@@ -70,27 +69,21 @@ void FolderTrees::look_at_opened(const std::string& path) {
   else look_at(path, kAlways);
 }
 
-/// The system tells a folder's number when it is watched again by its name. Two tops may be one folder.
-bool FolderTrees::is_watched(const std::string& folder) {
-  const Result<Entered> entered = enter(folder);
-  const std::optional<std::string> known = entered.ok() ? folders_.folder_of(entered->watch) : std::nullopt;
-  return known && (*known == folder || is_top(*known));
+/// The system tells a folder's number when it is watched again by its name. Nobody is told when the folder
+/// above the top gets another name, or when a link leads elsewhere.
+void FolderTrees::look_for_another_top() {
+  if (failure_ && failure_->folder == place_) return;  // it has no watch anyway
+  const std::string before = std::exchange(place_, find_place());
+  const auto is_watched = [&] {
+    const Result<Entered> entered = enter(place_);
+    return entered.ok() && folders_.folder_of(entered->watch) == place_;
+  };
+  if (place_ == before && is_watched()) return;
+  forget_everything();
+  look_at(place_, kAlways);
 }
 
-/// Nobody is told when the folder above a top gets another name, or when a link leads elsewhere.
-void FolderTrees::look_for_other_tops() {
-  for (auto& [top, place] : tops_) {
-    const auto failure = failures_.find(place);
-    if (failure != failures_.end() && failure->second.folder == place) continue;  // it has no watch anyway
-    const std::string before = std::exchange(place, find_place(top));
-    if (place == before && is_watched(place)) continue;
-    if (place == before) forget_tree(place);
-    else stop_watching(before);
-    look_at(place, kAlways);
-  }
-}
-
-/// For whoever watches elsewhere, all mounts but the tops are others'.
+/// For whoever watches elsewhere, all mounts but the top are others'.
 void FolderTrees::take_mounts() {
   known_mounts_ = current_mounts();
   mounts_ = mount_points(*known_mounts_);
@@ -101,15 +94,15 @@ void FolderTrees::follow_mounts() {
   if (!looks_.trees.empty() || current_mounts() == known_mounts_) return;
   const MountPoints before = mounts_;
   take_mounts();
-  look_for_other_tops();
+  look_for_another_top();
   std::set<std::string> changed;
   for (const auto mounts : {&MountPoints::here, &MountPoints::elsewhere})
     std::ranges::set_symmetric_difference(before.*mounts, mounts_.*mounts,
                                           std::inserter(changed, changed.end()));
   for (const std::string& mount : changed) {
-    if (is_top(mount)) continue;
+    if (mount == place_) continue;
     numbers_.erase(mount);
-    if (!is_in_top(mount)) continue;
+    if (!files::lies_in(mount, place_)) continue;
     // A first look may have come by already, and have taken what is mounted for old news.
     forget_tree(mount);
     if (!mounts_.elsewhere.contains(mount)) look_at(mount, kAlways);

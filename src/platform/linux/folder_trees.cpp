@@ -26,91 +26,66 @@ constexpr std::size_t kLargestGulp = 4 * 1024 * 1024;
 
 }  // namespace
 
-FolderTrees::FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out, Reach reach)
-    : queue_(std::move(queue)),
+FolderTrees::FolderTrees(OpenFile queue, std::filesystem::path top,
+                         std::vector<std::filesystem::path> left_out, Reach reach)
+    : top_(std::move(top)),
       left_out_(std::move(left_out)),
-      most_watches_(most_watches()),
+      folders_(std::move(queue)),
       reach_(reach),
-      mount_table_(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)),
-      settled_(times::now()) {
+      mount_table_(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)) {
   take_mounts();
 }
 
-Result<FolderTrees> FolderTrees::open(std::vector<std::filesystem::path> left_out, Reach reach) {
+Result<FolderTrees> FolderTrees::open(std::filesystem::path top, std::vector<std::filesystem::path> left_out,
+                                      Reach reach) {
   OpenFile queue = TRY(files::opened(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)));
-  return FolderTrees(std::move(queue), std::move(left_out), reach);
+  return FolderTrees(std::move(queue), std::move(top), std::move(left_out), reach);
 }
 
-void FolderTrees::set_tops(const Tops& tops, times::Time asked_at) {
-  const auto before = std::exchange(tops_, {});
+void FolderTrees::watch(const std::optional<ToldUntil>& since, times::Time asked_at) {
+  const bool is_first = place_.empty();
+  if (is_first) place_ = find_place();
+  if (!reaches(place_)) return;
   Tree& first = looks_.trees.emplace_back();
-  for (const auto& [top, since] : tops) {
-    const auto known = before.find(top);
-    const bool is_new = known == before.end();
-    const std::string& place = tops_.emplace(top, is_new ? find_place(top) : known->second).first->second;
-    if (!reaches(place)) continue;
-    if (since) look_since(place, *since, first);
-    else if (is_new) first.push_back({place, asked_at - kClockSlack, true});
-  }
-  for (const auto& [top, place] : before) {
-    if (!tops_.contains(top)) stop_watching(place);
-  }
+  if (since) look_since(*since, first);
+  else if (is_first) first.push_back({place_, asked_at - kClockSlack, true});
 }
 
 /// Links on another computer are followed, too, where one may wait for it.
-std::string FolderTrees::find_place(const std::string& top) const {
-  const std::filesystem::path place = real_place(top);
+std::string FolderTrees::find_place() const {
+  const std::filesystem::path place = real_place(top_);
   if (reach_ == Reach::Here || !is_real_place_distant(place)) return place;
   std::error_code unreadable;
   const std::filesystem::path real = std::filesystem::weakly_canonical(place, unreadable);
   return unreadable ? place : real;
 }
 
-bool FolderTrees::has_top_elsewhere() const {
-  return std::ranges::any_of(tops_, [](const auto& top) { return is_real_place_distant(top.second); });
-}
-
-bool FolderTrees::is_top(const std::string& folder) const {
-  return std::ranges::any_of(tops_, [&](const auto& top) { return top.second == folder; });
-}
-
-bool FolderTrees::is_in_top(const std::string& path) const {
-  return std::ranges::any_of(tops_, [&](const auto& top) { return files::lies_in(path, top.second); });
-}
-
-void FolderTrees::forget_watch(int watch) {
-  ::inotify_rm_watch(queue_.number(), watch);
-  folders_.forget(watch);
+bool FolderTrees::forget_watch(int watch) {
+  ::inotify_rm_watch(folders_.queue(), watch);
   for (Looks* looks : {&looks_, &looks_at_others_}) {
     if (looks->current && looks->current->folder.watch == watch) looks->current.reset();
   }
+  return folders_.forget(watch);
 }
 
 void FolderTrees::forget_tree(const std::string& folder) {
   for (const int watch : folders_.within(folder)) forget_watch(watch);
 }
 
-/// What lies in another top stays.
-void FolderTrees::stop_watching(const std::string& folder) {
-  const auto is_wanted = [&](const std::string& path) { return is_in_top(path); };
-  for (const int watch : folders_.within(folder)) {
-    if (!is_wanted(*folders_.folder_of(watch))) forget_watch(watch);
-  }
-  const auto is_over = [&](const Look& look) { return !is_wanted(look.folder); };
-  for (Looks* looks : {&looks_, &looks_at_others_}) {
-    for (Tree& tree : looks->trees) std::erase_if(tree, is_over);
-  }
+void FolderTrees::forget_everything() {
+  forget_tree("");
+  looks_ = {};
+  looks_at_others_ = {};
   looks_after_renaming_.clear();
   others_to_find_.clear();
-  std::erase_if(failures_, [&](const auto& failure) { return !is_wanted(failure.first); });
-  std::erase_if(numbers_, [&](const auto& number) { return !is_wanted(number.first); });
-  for (auto& [is_others, paths] : closed_to_us_)
-    std::erase_if(paths, [&](const std::string& path) { return !is_wanted(path); });
+  failure_.reset();
+  numbers_.clear();
+  closed_to_us_.clear();
 }
 
 void FolderTrees::wait(const OpenFile& wake_up, std::chrono::milliseconds longest) {
   pollfd sources[] = {
-      {queue_.number(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}, {mount_table_.number(), POLLPRI, 0}};
+      {folders_.queue(), POLLIN, 0}, {wake_up.number(), POLLIN, 0}, {mount_table_.number(), POLLPRI, 0}};
   ::poll(sources, std::size(sources), static_cast<int>(longest.count()));
 }
 
@@ -122,7 +97,7 @@ bool FolderTrees::read_queue() {
   gulp_size_ = 0;
   while (!is_all && gulp_size_ < kLargestGulp && std::chrono::steady_clock::now() < end) {
     const times::Time before = times::now();
-    const ssize_t size = ::read(queue_.number(), buffer, sizeof buffer);
+    const ssize_t size = ::read(folders_.queue(), buffer, sizeof buffer);
     for (const char* next = buffer; next < buffer + size;) {
       const auto& event = *reinterpret_cast<const inotify_event*>(next);
       handle(event);
@@ -141,17 +116,15 @@ void FolderTrees::handle(const inotify_event& event) {
   if ((event.mask & IN_Q_OVERFLOW) != 0) return look_everywhere();
   const std::optional<std::string> folder = folders_.folder_of(event.wd);
   if (!folder) return;
-  if ((event.mask & IN_IGNORED) != 0) return folders_.forget(event.wd);
-  if ((event.mask & IN_MOVE_SELF) != 0) {
-    // Any other folder's move was told by the one above it.
-    if (is_top(*folder)) forget_tree(*folder);
-    return;
-  }
+  if ((event.mask & IN_IGNORED) != 0 && forget_watch(event.wd))
+    failed({.folder = *folder, .since = settled_}, kTooManyOfOthers);
+  // Any other folder's move was told by the one above it.
+  if ((event.mask & IN_MOVE_SELF) != 0 && *folder == place_) forget_tree(*folder);
   if (event.len == 0) return;
   const std::string path = *folder + '/' + event.name;
   // Nobody can open that. Another account can make such folders by moving them into each other, and with all
   // their paths the events would fill the memory.
-  if (folder->size() >= PATH_MAX) return forget_watch(event.wd);
+  if (folder->size() >= PATH_MAX) return static_cast<void>(forget_watch(event.wd));
   if (is_out_of_reach(path)) return;
   gulp_size_ += path.size();
   if ((event.mask & IN_ISDIR) != 0) handle_folder(event, path);
@@ -178,11 +151,8 @@ void FolderTrees::handle_folder(const inotify_event& event, const std::string& p
 
 void FolderTrees::folder_renamed(const std::string& from, const std::string& to) {
   events_.push_back({FileEventKind::FolderRenamed, to, from});
-  const bool is_news_to_somebody = std::ranges::any_of(tops_, [&](const auto& top) {
-    return files::lies_in(to, top.second) && !files::lies_in(from, top.second);
-  });
   const bool may_come_in_reach = any_out_of_reach_ && to.size() < from.size();
-  if (is_news_to_somebody || may_come_in_reach || !folders_.has(from)) {
+  if (may_come_in_reach || !folders_.has(from)) {
     forget_tree(from);
     look_at(to, kAlways);
     return;
@@ -228,7 +198,7 @@ void FolderTrees::end_gulp() {
       looks_after_renaming_.insert(folder);
   }
   tell_linked_files();
-  if (!is_looking() && unwatched().empty() && open_files_.empty()) untold_since_.reset();
+  if (!is_looking() && !unwatched() && open_files_.empty()) untold_since_.reset();
 }
 
 void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file) {

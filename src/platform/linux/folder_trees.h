@@ -24,31 +24,26 @@ struct inotify_event;
 
 namespace platform {
 
-/// Watches whole trees of folders through one queue of the system. It has no thread: whoever owns it waits
+/// Watches a folder with all below it through a queue of the system. It has no thread: whoever owns it waits
 /// for the queue, reads it, and lets it look through folders piece by piece. For one thread.
 ///
 /// Another account can make folders by the hundred thousand, in /tmp or in a shared folder among the person's
 /// own. So what counts is who owns a folder: those of the person and of root are looked through first, and
-/// others' take half of the watches at most, and give them back where the person's need them. That some of
-/// others' have none is no failure.
+/// others' take a quarter of all watches at most, and give them back where the person's need them. That some
+/// of others' have none is no failure.
 ///
 /// What it doesn't reach it never asks anything of, since whoever does so may wait for ever.
 class FolderTrees {
  public:
-  static Result<FolderTrees> open(std::vector<std::filesystem::path> left_out, Reach reach = Reach::Here);
+  static Result<FolderTrees> open(std::filesystem::path top, std::vector<std::filesystem::path> left_out = {},
+                                  Reach reach = Reach::Here);
 
-  /// The tops of the trees, as their owners call them. What changed since an earlier watch is told; without
-  /// one, what a new top held before it was asked for is old news.
-  using Tops = std::map<std::string, std::optional<ToldUntil>>;
-  void set_tops(const Tops& tops, times::Time asked_at = times::now());
-  /// Where a top really lies, which is how events name it; nullptr for a folder that is none.
-  const std::string* place_of(const std::string& top) const {
-    const auto found = tops_.find(top);
-    return found == tops_.end() ? nullptr : &found->second;
-  }
+  /// To be called first, and for whoever watches from then on, too. What changed since an earlier watch is
+  /// told; without one, what the top held before the first asked for it is old news.
+  void watch(const std::optional<ToldUntil>& since = {}, times::Time asked_at = times::now());
 
-  /// Whether another FolderTrees has to watch one of them.
-  bool has_top_elsewhere() const;
+  /// Whether another FolderTrees has to watch the top.
+  bool lies_elsewhere() const { return is_real_place_distant(place_); }
 
   /// Waits until events wait in the queue, something was mounted or taken away, `wake_up` can be read or the
   /// time has passed.
@@ -62,7 +57,7 @@ class FolderTrees {
 
   /// To be called before each read: no event tells what is mounted over a folder, or taken away again.
   void follow_mounts();
-  /// To be called every few seconds, for what no event tells either: that another folder stands in a top's
+  /// To be called every few seconds, for what no event tells either: that another folder stands in the top's
   /// place, that a folder can be watched or a file read by now, and that nobody has closed a new file yet.
   void retry();
 
@@ -70,8 +65,8 @@ class FolderTrees {
   ToldUntil told_until() const { return {untold_since_.value_or(settled_), numbers_}; }
   /// What happened since the last call.
   std::vector<FileEvent> take_events() { return std::exchange(events_, {}); }
-  /// At most one for each top: the first folder there that can't be watched.
-  std::vector<UnwatchedFolder> unwatched() const;
+  /// The first folder that can't be watched.
+  std::optional<UnwatchedFolder> unwatched() const;
 
  private:
   /// Whoever was told of a file may come for it this much later, and not find it once its folder was renamed.
@@ -98,9 +93,9 @@ class FolderTrees {
   /// The upper folders first.
   using Tree = std::list<Look>;
   struct Failure {
-    std::string folder = {};
-    AppError error = {};
-    times::Time since = times::Time::max();
+    std::string folder;
+    AppError error;
+    times::Time since;
   };
   /// A folder that is held and watched.
   struct Entered {
@@ -133,7 +128,8 @@ class FolderTrees {
     bool is_folder = false;
   };
 
-  FolderTrees(OpenFile queue, std::vector<std::filesystem::path> left_out, Reach reach);
+  FolderTrees(OpenFile queue, std::filesystem::path top, std::vector<std::filesystem::path> left_out,
+              Reach reach);
 
   /// A quarter of what the system allows stays for other programs.
   static std::size_t most_watches();
@@ -154,18 +150,13 @@ class FolderTrees {
   bool reaches(const std::filesystem::path& path) const {
     return is_real_place_distant(path) == (reach_ == Reach::Elsewhere);
   }
-  /// Where a top really lies.
-  std::string find_place(const std::string& top) const;
+  std::string find_place() const;
   void take_mounts();
-  bool is_top(const std::string& folder) const;
-  bool is_in_top(const std::string& path) const;
   bool is_left_out(const std::string& folder, const files::Facts& facts) const;
   bool is_others(const std::string& folder, const files::Facts& facts) const;
   Result<Entered> enter(const std::string& folder);
   /// `place` leads to the folder. The person's takes its watch from others' when no more are left.
   Result<int> add_watch(const std::string& folder, const std::string& place, bool is_others);
-  /// False when they have none.
-  bool take_watch_from_others();
   void failed(const Look& look, int system_error);
   void keep_untold(times::Time since);
   bool has_room(const std::string& folder, bool is_others) const;
@@ -181,37 +172,37 @@ class FolderTrees {
   bool go_on(Listing& listing, std::chrono::steady_clock::time_point end);
   void look_at_entry(const std::filesystem::directory_entry& entry, const Listing& listing);
   void folder_renamed(const std::string& from, const std::string& to);
-  void forget_watch(int watch);
+  /// Whether it had been taken for the person's folders.
+  bool forget_watch(int watch);
   void forget_tree(const std::string& folder);
-  void stop_watching(const std::string& folder);
+  void forget_everything();
   void look_everywhere();
-  void look_for_other_tops();
+  void look_for_another_top();
+  void retry_what_failed();
   void look_at_what_was_closed();
   void look_at_opened(const std::string& path);
   void forget_gone_folders();
-  bool is_watched(const std::string& folder);
-  void look_since(const std::string& top, const ToldUntil& since, Tree& tree);
+  void look_since(const ToldUntil& since, Tree& tree);
 
-  OpenFile queue_;
+  /// As its owner calls it, and where it really lies, which is how events name it.
+  std::filesystem::path top_;
+  std::string place_;
   std::vector<std::filesystem::path> left_out_;
   WatchedFolders folders_;
   /// Folders that we watch at most.
-  std::size_t most_watches_ = 0;
-  /// By the owners' name for it, where each lies.
-  std::map<std::string, std::string> tops_;
+  std::size_t most_watches_ = most_watches();
   Reach reach_;
   /// Tells of changes for as long as it is open.
   OpenFile mount_table_;
   std::shared_ptr<const Mounts> known_mounts_;
-  /// Those that are looked through where they lie below a top, and all others.
+  /// Those that are looked through where they lie below the top, and all others.
   MountPoints mounts_;
-  /// Of the tops and of what is mounted below them, once they are watched.
+  /// Of the top and of what is mounted below it, once they are watched.
   std::map<std::string, uint64_t> numbers_;
   Looks looks_;
   /// All in one tree. Their turn comes when nothing else waits.
   Looks looks_at_others_;
-  /// By the top's place.
-  std::map<std::string, Failure> failures_;
+  std::optional<Failure> failure_;
   bool has_left_out_others_ = false;
   std::vector<FileEvent> events_;
   /// How long all paths were that the system told of in this gulp.
@@ -236,7 +227,7 @@ class FolderTrees {
   /// often they are renamed before their turn comes.
   std::unordered_set<std::size_t> others_to_find_;
   /// Everything that happened before this moment was told, but for what follows.
-  times::Time settled_;
+  times::Time settled_ = times::now();
   /// Since when there are new files that nobody has closed, or folders that can't be watched. The next watch
   /// has to look for them if this one ends before it can tell.
   std::optional<times::Time> untold_since_;

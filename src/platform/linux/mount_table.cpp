@@ -69,13 +69,15 @@ bool holds_home(const Mount& mount) {
 }
 
 /// What is mounted below another computer's folder is reached through that alone.
-bool is_elsewhere(const Mount& mount, std::string_view options, const Mounts& before) {
+void judge(Mount& mount, std::string_view options, const Mounts& before) {
+  if (holds_home(mount)) return;
   const Mount* const above = mount_of(before, mount.point.parent_path());
-  if (holds_home(mount)) return false;
-  if (above != nullptr && above->is_elsewhere) return true;
   const bool has_device = !mount.device.starts_with("0:");
   const bool is_of_system = std::ranges::find(kOfTheSystem, mount.kind) != kOfTheSystem.end();
-  return !has_device && !is_of_system && !shows_own_folders(mount, options, before);
+  const bool is_answered_for = !has_device && !is_of_system;
+  mount.may_fall_silent = is_answered_for || (above != nullptr && above->may_fall_silent);
+  mount.is_elsewhere = (is_answered_for && !shows_own_folders(mount, options, before)) ||
+                       (above != nullptr && above->is_elsewhere);
 }
 
 }  // namespace
@@ -94,7 +96,7 @@ Result<Mounts> read_mounts(const std::filesystem::path& root) {
     }
     words >> kind >> source >> options;
     Mount mount{std::move(id), unescape(point), std::move(device), std::move(kind), unescape(source)};
-    mount.is_elsewhere = is_elsewhere(mount, options, mounts);
+    judge(mount, options, mounts);
     mounts.push_back(std::move(mount));
   }
   if (lines.bad()) return error::io(EIO);  // a part would pass for the whole

@@ -23,6 +23,8 @@ struct Mount {
   /// Another computer or some program answers for it, or the system shows itself there: whoever looks may
   /// wait for ever. Never what holds this person's home: where that is silent, nothing works in any case.
   bool is_elsewhere = false;
+  /// The same of programs that show this computer's own folders: their data may lie on a silent one.
+  bool may_fall_silent = false;
 };
 using Mounts = std::vector<Mount>;
 

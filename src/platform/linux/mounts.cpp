@@ -8,6 +8,7 @@
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 
+#include "platform/answering.h"
 #include "platform/linux/mount_table.h"
 
 namespace platform {
@@ -113,7 +114,12 @@ std::filesystem::path real_place(const std::filesystem::path& path) {
     const std::filesystem::path next = at / name;
     std::error_code is_no_link;
     std::filesystem::path target;
-    if (links < kMostLinks && !is_real_place_distant(next)) target = std::filesystem::read_symlink(next, is_no_link);
+    const auto mounts = current_mounts();
+    const Mount* const mount = mount_of(*mounts, next);
+    const bool may_be_link =
+        mount == nullptr || (!mount->is_elsewhere && mount->point != next &&
+                             (!mount->may_fall_silent || answers(mount->point, std::chrono::seconds(1))));
+    if (links < kMostLinks && may_be_link) target = std::filesystem::read_symlink(next, is_no_link);
     if (target.empty()) {
       at = next;
       continue;

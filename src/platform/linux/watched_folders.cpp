@@ -1,6 +1,7 @@
 #include "platform/linux/watched_folders.h"
 
 #include <algorithm>
+#include <sys/inotify.h>
 #include <utility>
 
 namespace platform {
@@ -17,6 +18,31 @@ std::string_view next_name(std::string_view& path) {
 
 }  // namespace
 
+WatchedFolders::WatchedFolders(OpenFile queue) : queue_(new Queue{std::move(queue)}) {
+  const auto queues = queues_.lock_anyway();
+  std::erase_if(*queues, [](const auto& known) { return known.expired(); });
+  queues->push_back(queue_);
+}
+
+std::size_t WatchedFolders::count_of_others() const {
+  const auto queues = queues_.lock_anyway();
+  return queue_->of_others.size();
+}
+
+bool WatchedFolders::end_one_of_others() {
+  const auto queues = queues_.lock_anyway();
+  for (const auto& known : *queues) {
+    const auto queue = known.lock();
+    if (queue == nullptr || queue->of_others.empty()) continue;
+    const auto latest = std::prev(queue->of_others.end());
+    ::inotify_rm_watch(queue->file.number(), *latest);
+    queue->of_others.erase(latest);
+    --count_;
+    return true;
+  }
+  return false;
+}
+
 bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   if (const Place* known = find(folder); known != nullptr && known->watch == watch) return false;
   forget(watch);
@@ -24,7 +50,11 @@ bool WatchedFolders::add(int watch, const std::string& folder, bool is_others) {
   clear(place);
   place.watch = watch;
   by_watch_[watch] = &place;
-  if (is_others) of_others_.insert(watch);
+  place.is_others = is_others;
+  const auto queues = queues_.lock_anyway();
+  if (is_others) queue_->of_others.insert(watch);
+  else ++queue_->persons;
+  ++count_;
   return true;
 }
 
@@ -44,12 +74,13 @@ bool WatchedFolders::has(const std::string& folder) const {
   return place != nullptr && place->watch != kNone;
 }
 
-void WatchedFolders::forget(int watch) {
+bool WatchedFolders::forget(int watch) {
   const auto found = by_watch_.find(watch);
-  if (found == by_watch_.end()) return;
+  if (found == by_watch_.end()) return false;
   Place* const place = found->second;
-  clear(*place);
+  const bool had_ended = clear(*place);
   remove_if_unused(place);
+  return had_ended;
 }
 
 void WatchedFolders::rename(const std::string& from, const std::string& to) {
@@ -101,10 +132,15 @@ WatchedFolders::Place& WatchedFolders::make(std::string_view folder) {
 }
 
 /// It may still lead to others.
-void WatchedFolders::clear(Place& place) {
-  if (place.watch == kNone) return;
-  of_others_.erase(place.watch);
-  by_watch_.erase(std::exchange(place.watch, kNone));
+bool WatchedFolders::clear(Place& place) {
+  if (place.watch == kNone) return false;
+  const int watch = std::exchange(place.watch, kNone);
+  by_watch_.erase(watch);
+  const auto queues = queues_.lock_anyway();
+  const bool had_ended = place.is_others && queue_->of_others.erase(watch) == 0;
+  if (!place.is_others) --queue_->persons;
+  if (!had_ended) --count_;
+  return had_ended;
 }
 
 void WatchedFolders::remove_if_unused(Place* place) {

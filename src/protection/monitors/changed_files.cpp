@@ -75,7 +75,7 @@ void ChangedFiles::close() {
   end_watch();
 }
 
-void ChangedFiles::finish(std::unique_ptr<platform::FileWatch> watch) {
+void ChangedFiles::finish(std::shared_ptr<platform::FileWatch> watch) {
   *last_watch_.lock_anyway() = std::move(watch);
   *finish_at_.lock_anyway() = times::now();
   files_.wake();
@@ -90,7 +90,7 @@ bool ChangedFiles::is_finished() {
 
 /// The watch knows this object, so it must not stay in here.
 void ChangedFiles::end_watch() {
-  const std::unique_ptr<platform::FileWatch> ended = std::exchange(*last_watch_.lock_anyway(), nullptr);
+  const std::shared_ptr<platform::FileWatch> ended = std::exchange(*last_watch_.lock_anyway(), nullptr);
 }
 
 PathQueue& ChangedFiles::queue_of(const std::string& path) {

@@ -21,7 +21,7 @@ class ChangedFiles {
   void close();
   bool is_closed() { return files_.is_closed(); }
   /// Takes the watch over, and ends it as soon as it has told everything that happened until now.
-  void finish(std::unique_ptr<platform::FileWatch> watch);
+  void finish(std::shared_ptr<platform::FileWatch> watch);
   bool is_finishing() { return finish_at_.lock_anyway()->has_value(); }
   /// Whether finish() was called, and all that had changed by then is scanned.
   bool is_finished();
@@ -51,7 +51,7 @@ class ChangedFiles {
   Locked<Renames> renames_;
   Locked<std::optional<platform::ToldUntil>> heard_until_;
   Locked<std::optional<times::Time>> finish_at_;
-  Locked<std::unique_ptr<platform::FileWatch>> last_watch_;
+  Locked<std::shared_ptr<platform::FileWatch>> last_watch_;
 };
 
 }  // namespace monitors

@@ -29,47 +29,52 @@ Coverage FileWatcher::coverage(db::Database&) const {
 Result<> FileWatcher::start_with_paths(const std::vector<std::filesystem::path>& folders,
                                        scans::Services services) {
   if (is_running()) return {};
-  TRY(sides_.start(folders, "Failed to create file watcher",
-                   [&](auto reach, const auto& start) { return make_side(reach, start, services); }));
+  TRY(sides_.start(folders, "Failed to create file watcher", side_maker(services)));
   for (const std::filesystem::path& folder : folders) logging::info("Monitoring: {}", folder.native());
   logging::info("Real-time file watcher started");
   return {};
 }
 
-FileWatcher::Sides::Side FileWatcher::make_side(platform::Reach reach, const Tasks::Start& start,
-                                                const scans::Services& services) {
-  const auto changed = std::make_shared<ChangedFiles>();
-  const ScannedUntil scanned_until(services.store, reach);
-  const auto scan = [=]() -> Result<> {
-    const auto archives = std::make_shared<ArchiveScans>();
-    TRY(start("archive-scan", [=](const std::stop_token& stop) { archives->run(services, *changed, stop); }));
-    return start("realtime-scan", [=](const std::stop_token& stop) {
-      ScanLoop(services, changed, archives, scanned_until, start).run(stop);
-    });
-  };
+FileWatcher::Sides::Make FileWatcher::side_maker(const scans::Services& services) {
   const auto tell = [](const platform::UnwatchedFolder& unwatched) {
     logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
   };
-  return {
-      .heard = changed,
-      .start_threads = [=] { return error::or_tell("Failed to start the real-time scanner", scan()); },
-      .receiver = {.unwatched = tell, .told_until = [=](const auto& until) { changed->heard_until(until); }},
-      .since = scanned_until.since()};
+  return [=](const auto& folder, platform::Reach reach, const Tasks::Start& start) -> Sides::Side {
+    const auto changed = std::make_shared<ChangedFiles>();
+    const ScannedUntil scanned_until(services.store, folder, reach);
+    const auto scan = [=]() -> Result<> {
+      const auto archives = std::make_shared<ArchiveScans>();
+      TRY(start("archive-scan", [=](const auto& stop) { archives->run(services, *changed, stop); }));
+      return start("realtime-scan", [=](const std::stop_token& stop) {
+        ScanLoop(services, changed, archives, scanned_until, start).run(stop);
+      });
+    };
+    return {.heard = changed,
+            .start_threads = [=] { return error::or_tell("Failed to start the real-time scanner", scan()); },
+            .receiver = {.unwatched = tell,
+                         .told_until = [=](const auto& until) { changed->heard_until(until); }},
+            .since = scanned_until.since()};
+  };
 }
 
 void FileWatcher::stop() {
   sides_.stop();
-  if (const auto finishing = finishing_.lock()) finishing->close();
+  for (const auto& finishing : std::exchange(finishing_, {})) {
+    if (const auto changed = finishing.lock()) changed->close();
+  }
   logging::info("Real-time file watcher stopped");
 }
 
 void FileWatcher::finish() {
   if (!is_running()) return sides_.stop();
-  Sides::Side here = std::move(sides_.all.front());
-  sides_.all.erase(sides_.all.begin());
+  const auto here = std::ranges::partition(
+      sides_.all, [](const Sides::Side& side) { return side.reach == platform::Reach::Elsewhere; });
+  for (Sides::Side& side : here) {
+    finishing_.push_back(side.heard);
+    side.heard->finish(std::move(side.watch));
+  }
+  sides_.all.erase(here.begin(), here.end());
   sides_.stop();
-  here.heard->finish(std::move(here.watch));
-  finishing_ = here.heard;
   logging::info("Real-time file watcher works off what waits");
 }
 

@@ -44,12 +44,11 @@ class FileWatcher : public Monitor {
 
  private:
   using Sides = WatchSides<ChangedFiles>;
-  static Sides::Side make_side(platform::Reach reach, const Tasks::Start& start,
-                               const scans::Services& services);
+  static Sides::Make side_maker(const scans::Services& services);
 
   Sides sides_;
   /// What finish() left to be scanned.
-  std::weak_ptr<ChangedFiles> finishing_;
+  std::vector<std::weak_ptr<ChangedFiles>> finishing_;
 };
 
 }  // namespace monitors

@@ -5,25 +5,46 @@
 
 namespace monitors {
 
-void PathQueue::push(const std::string& path, bool is_program) {
-  add_to(is_program ? programs_ : rest_, path);
-}
-
-void PathQueue::push_last(const std::string& path) { add_to(others_, path); }
-
-void PathQueue::add_to(WaitingFiles& files, const std::string& path) {
+template <class Change>
+void PathQueue::change_and_wake(Change change_it) {
   {
     const std::lock_guard lock(mutex_);
-    if (closed_) return;
-    files.add(path);
+    if (!closed_) change_it();
   }
-  changed_.notify_one();
+  changed_.notify_all();
+}
+
+void PathQueue::push(const std::string& path, bool is_program) {
+  change_and_wake([&] { (is_program ? programs_ : rest_).add(path); });
+}
+
+void PathQueue::push_last(const std::string& path) {
+  change_and_wake([&] { others_.add(path); });
+}
+
+void PathQueue::push_first(const std::string& path) {
+  change_and_wake([&] { first_.push_front(path); });
+}
+
+void PathQueue::push_later(const std::string& path, Moment when, bool is_others) {
+  change_and_wake([&] {
+    later_.emplace(when, Later{path, is_others});
+    woken_ = true;  // it may have to wait less long
+  });
+}
+
+void PathQueue::close() {
+  change_and_wake([&] { closed_ = true; });
+}
+
+void PathQueue::wake() {
+  change_and_wake([&] { woken_ = true; });
 }
 
 /// Whether the file has to wait until its rest has ended.
-bool PathQueue::is_put_off(const std::string& path, bool is_others) {
+bool PathQueue::is_put_off(const std::string& path, bool is_others, Moment now) {
   const auto resting = resting_.find(path);
-  if (resting == resting_.end() || resting->second.until <= Moment::clock::now()) return false;
+  if (resting == resting_.end() || resting->second.until <= now) return false;
   auto& [since, until, has_changed] = resting->second;
   if (!std::exchange(has_changed, true)) later_.emplace(until, Later{path, is_others});
   return true;
@@ -54,57 +75,20 @@ void PathQueue::begin_rest(Moment now) {
   in_hand_.reset();
 }
 
-void PathQueue::push_first(const std::string& path) {
-  {
-    const std::lock_guard lock(mutex_);
-    if (closed_) return;
-    first_.push_front(path);
-  }
-  changed_.notify_one();
-}
-
-void PathQueue::push_later(const std::string& path, Moment when, bool is_others) {
-  {
-    const std::lock_guard lock(mutex_);
-    later_.emplace(when, Later{path, is_others});
-  }
-  wake();  // it may have to wait less long
-}
-
 void PathQueue::folder_renamed(const std::string& from, const std::string& to) {
-  {
-    const std::lock_guard lock(mutex_);
+  change_and_wake([&] {
     for (std::string& path : first_) follow_folder(path, from, to);
     for (auto& [when, later] : later_) follow_folder(later.path, from, to);
-    programs_.folder_renamed(from, to);
-    rest_.folder_renamed(from, to);
-    others_.folder_renamed(from, to);
+    for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->folder_renamed(from, to);
     for (std::string& path : just_taken_) {
       if (follow_folder(path, from, to)) rest_.add(path);
     }
-  }
-  changed_.notify_one();
+  });
 }
 
 void PathQueue::events_heard() {
   const std::lock_guard lock(mutex_);
   for (WaitingFiles* files : {&programs_, &rest_, &others_}) files->events_heard();
-}
-
-void PathQueue::close() {
-  {
-    const std::lock_guard lock(mutex_);
-    closed_ = true;
-  }
-  changed_.notify_all();
-}
-
-void PathQueue::wake() {
-  {
-    const std::lock_guard lock(mutex_);
-    woken_ = true;
-  }
-  changed_.notify_one();
 }
 
 std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::optional<Moment> until) {
@@ -116,15 +100,16 @@ std::optional<std::string> PathQueue::next(const std::stop_token& stop, std::opt
   else changed_.wait(lock, stop, has_news);
   woken_ = false;
   if (closed_ || stop.stop_requested()) return std::nullopt;
-  while (!later_.empty() && later_.begin()->first <= Moment::clock::now()) {
+  const Moment now = Moment::clock::now();
+  while (!later_.empty() && later_.begin()->first <= now) {
     const Later due = later_.extract(later_.begin()).mapped();
     if (due.is_others) others_.add(due.path);
     else first_.push_back(due.path);
   }
-  return take();
+  return take(now);
 }
 
-std::optional<std::string> PathQueue::take() {
+std::optional<std::string> PathQueue::take(Moment now) {
   constexpr std::size_t kMostJustTaken = 1000;
   std::optional<std::string> path;
   if (!first_.empty()) {
@@ -135,7 +120,7 @@ std::optional<std::string> PathQueue::take() {
     do {
       is_others = programs_.empty() && rest_.empty();
       path = (is_others ? others_ : programs_.empty() ? rest_ : programs_).take();
-    } while (path && is_put_off(*path, is_others));
+    } while (path && is_put_off(*path, is_others, now));
   }
   if (!path) return path;
   in_hand_ = {*path, Moment::clock::now()};
@@ -160,11 +145,6 @@ std::optional<Moment> PathQueue::done_until() {
     ++resting;
   }
   return later_.size() > resting ? std::nullopt : std::optional(until);
-}
-
-std::size_t PathQueue::count_later() {
-  const std::lock_guard lock(mutex_);
-  return later_.size();
 }
 
 bool PathQueue::is_urgent() {

@@ -48,8 +48,6 @@ class PathQueue {
   /// What was pushed before this moment was taken and dealt with, but for files that wait while they rest:
   /// they were when they were last in hand. Nothing while others wait.
   std::optional<Moment> done_until();
-  /// How many wait for their moment.
-  std::size_t count_later();
   /// Whether programs, scripts or files to be scanned again wait.
   bool is_urgent();
 
@@ -74,9 +72,10 @@ class PathQueue {
     return !first_.empty() || !programs_.empty() || !rest_.empty() || !others_.empty();
   }
   void begin_rest(Moment now);
-  void add_to(WaitingFiles& files, const std::string& path);
-  bool is_put_off(const std::string& path, bool is_others);
-  std::optional<std::string> take();
+  template <class Change>
+  void change_and_wake(Change change_it);
+  bool is_put_off(const std::string& path, bool is_others, Moment now);
+  std::optional<std::string> take(Moment now);
 
   std::mutex mutex_;
   std::condition_variable_any changed_;

@@ -12,8 +12,9 @@ namespace monitors {
 /// minutes, then never.
 class QuarantineRetries {
  public:
-  /// When to try next; nothing when that was the last try.
-  std::optional<Moment> failed(const std::string& path, Moment now);
+  /// When to try next; nothing when that was the last try. Another account may keep files closed by the
+  /// thousand, and only so many of those are tried again.
+  std::optional<Moment> failed(const std::string& path, Moment now, bool is_others = false);
   /// The file was dealt with, or is no longer harmful, or gone.
   void settled(const std::string& path);
 

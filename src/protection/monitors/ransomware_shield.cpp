@@ -72,6 +72,8 @@ struct RansomwareShield::Suspicions {
 
 namespace {
 
+constexpr std::string_view kFailed = "Failed to create ransomware watcher";
+
 /// A last slash would make it another folder for whoever compares paths.
 std::filesystem::path without_last_slash(const std::filesystem::path& folder) {
   return folder.has_filename() ? folder : folder.parent_path();
@@ -84,26 +86,6 @@ std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
   const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
   if (!facts.ok()) return std::nullopt;
   return platform::is_another_accounts(facts->owner);
-}
-
-/// With very many folders below, it may fail later; the status then says so.
-Result<> try_to_watch(platform::FileEvents& events, const std::filesystem::path& folder,
-                      const std::stop_token& stop) {
-  struct Outcome {
-    Locked<Result<>> watched;
-    WakeUp known;
-  };
-  const auto outcome = std::make_shared<Outcome>();
-  const auto trial =
-      TRY(events.watch({folder}, {.events = [](const auto&) {},
-                                  .unwatched =
-                                      [outcome](const platform::UnwatchedFolder& unwatched) {
-                                        *outcome->watched.lock_anyway() = unwatched.error;
-                                        outcome->known.raise();
-                                      },
-                                  .told_until = [outcome](const auto&) { outcome->known.raise(); }}));
-  system_clock().wait(stop, 2s, {&outcome->known});
-  return *outcome->watched.lock_anyway();
 }
 
 void raise_alert(const std::filesystem::path& folder, db::Database& store) {
@@ -189,23 +171,27 @@ Coverage RansomwareShield::coverage(db::Database&) const {
               "for. It alerts; it does not block."};
 }
 
-Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
-  if (is_running()) return {};
-  constexpr std::string_view kFailed = "Failed to create ransomware watcher";
+WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() const {
   std::vector<std::filesystem::path> places;  // as events name them
   std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
   const auto tell = [](const platform::UnwatchedFolder& unwatched) {
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  const auto make_side = [&](platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+  return [=, store = store_](const auto&, platform::Reach,
+                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
     const auto suspicions = std::make_shared<Suspicions>(places, store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
     return {.heard = suspicions,
             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },
             .receiver = {.unwatched = tell}};
   };
-  TRY(sides_.start(protected_dirs_, kFailed, make_side));
+}
+
+Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
+  if (is_running()) return {};
+  store_ = std::move(store);
+  TRY(sides_.start(protected_dirs_, kFailed, side_maker()));
   for (const auto& folder : protected_dirs_)
     logging::info("Ransomware shield: protecting {}", folder.native());
   logging::info("Ransomware shield started");
@@ -213,7 +199,7 @@ Result<> RansomwareShield::start(std::shared_ptr<db::Database> store) {
 }
 
 void RansomwareShield::stop() {
-  if (sides_.all.empty()) return;
+  if (!sides_.folders) return;
   sides_.stop();
   logging::info("Ransomware shield stopped");
 }
@@ -224,12 +210,19 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
                                              const std::stop_token& stop) {
   const std::filesystem::path added = without_last_slash(folder);
   if (std::ranges::find(protected_dirs_, added) != protected_dirs_.end()) return {};
-  if (!sides_.all.empty())
-    TRY(error::or_tell("Failed to watch " + added.native(), try_to_watch(*sides_.events, added, stop)));
+  // With very many folders below, it may fail later; the status then says so.
+  const auto watch = [&]() -> Result<> {
+    const auto is_known = std::make_shared<WakeUp>();
+    const auto trial = TRY(sides_.events->watch(
+        added, {.events = [](const auto&) {}, .told_until = [=](const auto&) { is_known->raise(); }}));
+    system_clock().wait(stop, 2s, {is_known.get()});
+    if (const auto unwatched = trial->unwatched()) return unwatched->error;
+    return sides_.add(added, kFailed, side_maker());
+  };
+  if (sides_.folders) TRY(error::or_tell("Failed to watch " + added.native(), watch()));
   for (const auto& side : sides_.all) {
     for (auto* activity : {&side.heard->persons, &side.heard->others})
       activity->lock_anyway()->tracker.protect(platform::real_place(added));
-    side.watch->add(added);
   }
   protected_dirs_.push_back(added);
   return {};
@@ -237,8 +230,7 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
 
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {
   const std::filesystem::path removed = without_last_slash(folder);
-  if (std::erase(protected_dirs_, removed) == 0) return;
-  for (const auto& side : sides_.all) side.watch->remove(removed);
+  if (std::erase(protected_dirs_, removed) != 0 && sides_.folders) sides_.remove(removed);
 }
 
 }  // namespace monitors

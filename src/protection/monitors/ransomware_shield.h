@@ -43,7 +43,10 @@ class RansomwareShield : public Monitor {
  private:
   struct Suspicions;
 
+  WatchSides<Suspicions>::Make side_maker() const;
+
   std::vector<std::filesystem::path> protected_dirs_;
+  std::shared_ptr<db::Database> store_;
   WatchSides<Suspicions> sides_;
 };
 

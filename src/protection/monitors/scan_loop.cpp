@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "base/clock.h"
 #include "base/logging.h"
 #include "base/panic.h"
 #include "engine/cache.h"
 #include "platform/accounts.h"
-#include "platform/mounts.h"
+#include "platform/answering.h"
 
 namespace monitors {
 
@@ -18,12 +19,6 @@ using namespace std::chrono_literals;
 constexpr auto kBetweenSavedRows = 5s;
 constexpr auto kBetweenNotes = 200ms;
 constexpr auto kBetweenLooksAtTheEnd = 50ms;
-
-/// The earlier of two moments that may not come at all.
-std::optional<Moment> earlier(std::optional<Moment> a, std::optional<Moment> b) {
-  if (!a || !b) return a ? a : b;
-  return std::min(*a, *b);
-}
 
 }  // namespace
 
@@ -59,14 +54,15 @@ void ScanLoop::turn(const std::stop_token& stop) {
   take_cloud_answer();
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
-  if (path) settle(*path, scan_changed(*path, services_, stop));
+  if (path) settle(*path, scan_changed(*path, services_, stop), stop);
   if (path && stop.stop_requested()) was_cut_short_ = true;
-  for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result));
+  for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result), stop);
   if (!path) note_progress(Moment::clock::now());
   save_cache(Moment::clock::now());
 }
 
-void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result) {
+void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanResult> result,
+                      const std::stop_token& stop) {
   const bool is_unread = result && result->readable_later;
   bool is_settled = true;
   try {
@@ -77,15 +73,15 @@ void ScanLoop::settle(const std::string& path, std::optional<engine::FileScanRes
   if (!save_cache_at_) save_cache_at_ = Moment::clock::now() + kBetweenSavedRows;
   if (!note_progress_at_) note_progress_at_ = Moment::clock::now() + kBetweenNotes;
   if (is_settled) return retries_.settled(path);
-  // Another account may keep files closed by the thousand, and another computer may fall silent. The person's
-  // own must not wait for them.
-  constexpr std::size_t kMostOfOthers = 1000;
   PathQueue& queue = changed_->queue_of(path);
-  const bool comes_last = platform::is_real_place_distant(path) || platform::may_be_another_accounts(path);
-  const bool may_try_again = !comes_last || queue.count_later() < kMostOfOthers;
-  const auto next_try = may_try_again ? retries_.failed(path, Moment::clock::now()) : std::nullopt;
-  if (next_try) {
-    queue.push_later(path, *next_try, comes_last);
+  if (!platform::answers(path)) {  // silence is no try, and all else here waits for the same computer
+    queue.push_last(path);
+    system_clock().wait(stop, 1s);
+    return;
+  }
+  const bool is_others = platform::may_be_another_accounts(path);
+  if (const auto next_try = retries_.failed(path, Moment::clock::now(), is_others)) {
+    queue.push_later(path, *next_try, is_others);
   } else if (is_unread) {
     logging::warn("Real-time protection: gave up trying to read {}", path);
   } else {
@@ -135,10 +131,12 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  const auto look_again =
-      changed_->is_finishing() ? std::optional(now + kBetweenLooksAtTheEnd) : std::nullopt;
-  return earlier(earlier(save_cache_at_, earlier(note_progress_at_, look_again)),
-                 cloud_.next_question(changed_->files().is_urgent(), now));
+  std::optional<Moment> earliest = cloud_.next_question(changed_->files().is_urgent(), now);
+  if (changed_->is_finishing()) earliest = now + kBetweenLooksAtTheEnd;
+  for (const auto& at : {save_cache_at_, note_progress_at_}) {
+    if (at) earliest = std::min(earliest.value_or(*at), *at);
+  }
+  return earliest;
 }
 
 }  // namespace monitors

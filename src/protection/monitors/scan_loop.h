@@ -29,7 +29,8 @@ class ScanLoop {
 
   void turn(const std::stop_token& stop);
   bool is_finished();
-  void settle(const std::string& path, std::optional<engine::FileScanResult> result);
+  void settle(const std::string& path, std::optional<engine::FileScanResult> result,
+              const std::stop_token& stop);
   std::optional<platform::ToldUntil> scanned_until();
   void note_progress(Moment now);
   void take_cloud_answer();

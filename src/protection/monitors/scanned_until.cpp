@@ -25,11 +25,14 @@ struct Note {
 
 }  // namespace
 
-ScannedUntil::ScannedUntil(std::shared_ptr<db::Database> store, platform::Reach reach)
-    : store_(std::move(store)),
-      setting_(reach == platform::Reach::Here ? "realtime_scanned_until"
-                                              : "realtime_scanned_until_elsewhere") {
-  const Note note = record::read<Note>(store_->setting_or(setting_, "")).value_or({});
+ScannedUntil::ScannedUntil(std::shared_ptr<db::Database> store, const std::filesystem::path& folder,
+                           platform::Reach reach)
+    : store_(std::move(store)) {
+  const std::string of_all_folders =  // as earlier versions noted it
+      reach == platform::Reach::Here ? "realtime_scanned_until" : "realtime_scanned_until_elsewhere";
+  setting_ = of_all_folders + ":" + folder.native();
+  const std::string stored = store_->setting_or(setting_, store_->setting_or(of_all_folders, ""));
+  const Note note = record::read<Note>(stored).value_or({});
   const auto moment = times::parse_rfc3339(note.moment);
   written_ = {times::now(), {}};
   if (!moment || note.starts >= kMostStarts) return;

@@ -1,8 +1,9 @@
 #pragma once
 
+#include <filesystem>
 #include <memory>
 #include <optional>
-#include <string_view>
+#include <string>
 
 #include "db/database.h"
 #include "platform/file_events.h"
@@ -10,12 +11,13 @@
 
 namespace monitors {
 
-/// Until when real-time protection has scanned every change, kept in the store: what waits when the program
-/// ends, however it does, is found by the next start. For one thread at a time.
+/// Until when real-time protection has scanned every change in a folder, kept in the store: what waits when
+/// the program ends, however it does, is found by the next start. For one thread at a time.
 class ScannedUntil {
  public:
   /// Each reach has a note of its own.
-  explicit ScannedUntil(std::shared_ptr<db::Database> store, platform::Reach reach = platform::Reach::Here);
+  ScannedUntil(std::shared_ptr<db::Database> store, const std::filesystem::path& folder,
+               platform::Reach reach = platform::Reach::Here);
 
   /// Since when to look for changes. Nothing for the first start, and after several in a row that broke off
   /// before they got through them: a file that ends the program must not end it for ever.
@@ -31,7 +33,7 @@ class ScannedUntil {
   void write(const platform::ToldUntil& until, int starts = 0);
 
   std::shared_ptr<db::Database> store_;
-  std::string_view setting_;
+  std::string setting_;
   std::optional<platform::ToldUntil> since_;
   /// How many starts have begun with what the store holds, and broke off.
   int starts_ = 0;

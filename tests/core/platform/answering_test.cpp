@@ -19,7 +19,7 @@ TEST(Answering, NobodyWaitsForAnotherComputerThatAnswersNoMore) {
     ::alarm(20);
     std::this_thread::sleep_for(std::chrono::seconds(2));  // an earlier test may have had the mounts listed
     for (const auto& silent : {remote, remote / "sub/file", link, link / "file"}) {
-      if (platform::answers(silent)) return 3;
+      if (platform::answers(silent, std::chrono::seconds(1))) return 3;
     }
     return platform::answers(folder.path()) && platform::answers(folder.path() / "missing") ? 0 : 4;
   });

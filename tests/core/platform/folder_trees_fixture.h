@@ -22,7 +22,7 @@ class FolderTreesTest : public testing::Test {
     write(top_ / "old/file");
     std::this_thread::sleep_for(
         std::chrono::milliseconds(150));  // older than the slack that clocks are given
-    trees_.set_tops({{top_, {}}});
+    trees_.watch();
     EXPECT_TRUE(news().empty());
   }
   void TearDown() override { clock_ahead = 0; }
@@ -69,5 +69,5 @@ class FolderTreesTest : public testing::Test {
   PrivateFolder folder_;
   const std::filesystem::path top_ = folder_.path() / "top";
   const std::filesystem::path elsewhere_ = folder_.path() / "elsewhere";
-  platform::FolderTrees trees_ = platform::FolderTrees::open({folder_.path() / "top/own"}).value();
+  platform::FolderTrees trees_ = platform::FolderTrees::open(top_, {top_ / "own"}).value();
 };

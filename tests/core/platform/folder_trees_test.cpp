@@ -176,7 +176,8 @@ TEST_F(FolderTreesTest, WhatNobodyCouldOpenIsNewsOnceItsPathIsShorter) {
 TEST_F(FolderTreesTest, LeavesOutTheProgramsOwnFolderUnderAnyName) {
   std::filesystem::create_directories(top_ / "own/deeper");
   std::filesystem::create_directory_symlink(top_, folder_.path() / "link");
-  trees_.set_tops({{folder_.path() / "link", {}}});
+  trees_ = FolderTrees::open(folder_.path() / "link", {top_ / "own"}).value();
+  trees_.watch();
   news();
   write(top_ / "own/note");
   write(top_ / "own/deeper/note");
@@ -204,22 +205,35 @@ TEST_F(FolderTreesTest, WatchesTheFolderThatStandsInATopsPlace) {
     write(folder_.path() / place / "file");
   }
   std::filesystem::create_directory_symlink("first", folder_.path() / "link");
-  trees_.set_tops({{upper / "top", {}}, {folder_.path() / "link", {}}});
-  news();
-  std::filesystem::rename(upper, folder_.path() / "away");
-  std::filesystem::create_directories(upper / "top/deeper");
-  write(upper / "top/deeper/new");
-  std::filesystem::remove(folder_.path() / "link");
-  std::filesystem::create_directory_symlink("second", folder_.path() / "link");
-  EXPECT_THAT(news(), IsEmpty());
-  trees_.retry();
-  EXPECT_THAT(news(),
-              UnorderedElementsAre(FileEvent{FileEventKind::Created, upper / "top/deeper/new"},
-                                   FileEvent{FileEventKind::Created, folder_.path() / "second/file"}));
+  const auto told_after = [&](const std::filesystem::path& top, const auto& change) {
+    trees_ = FolderTrees::open(top).value();
+    trees_.watch();
+    news();
+    change();
+    EXPECT_THAT(news(), IsEmpty());
+    trees_.retry();
+    return news();
+  };
+  const auto deeper = upper / "top/deeper/new";
+  EXPECT_THAT(told_after(upper / "top",
+                         [&] {
+                           std::filesystem::rename(upper, folder_.path() / "away");
+                           std::filesystem::create_directories(deeper.parent_path());
+                           write(deeper);
+                         }),
+              ElementsAre(FileEvent{FileEventKind::Created, deeper}));
   write(folder_.path() / "away/top/file");
+  write(deeper);
+  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, deeper}));
+
+  EXPECT_THAT(told_after(folder_.path() / "link",
+                         [&] {
+                           std::filesystem::remove(folder_.path() / "link");
+                           std::filesystem::create_directory_symlink("second", folder_.path() / "link");
+                         }),
+              ElementsAre(FileEvent{FileEventKind::Created, folder_.path() / "second/file"}));
   write(folder_.path() / "first/file");
-  write(upper / "top/deeper/new");
-  EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Written, upper / "top/deeper/new"}));
+  EXPECT_THAT(news(), IsEmpty());
 }
 
 TEST_F(FolderTreesTest, OldFilesAreFoundThoughTheirFolderIsRenamedBeforeAnybodyLooked) {
@@ -278,20 +292,20 @@ TEST_F(FolderTreesTest, TellsWhatChangedBetweenTheQuestionAndTheFirstLook) {
   const times::Time asked_at = times::now();
   write(top_ / "new");
   clock_ahead = 3600;
-  trees_ = FolderTrees::open({}).value();
-  trees_.set_tops({{top_, {}}}, asked_at);
+  trees_ = FolderTrees::open(top_).value();
+  trees_.watch({}, asked_at);
   EXPECT_THAT(news(), ElementsAre(FileEvent{FileEventKind::Found, top_ / "new"}));
 }
 
 TEST_F(FolderTreesTest, TheNextWatchFindsAChangeOfWhichTheSystemWasLateToTell) {
   clock_ahead = 5;
   write(top_ / "old/file");
-  trees_ = FolderTrees::open({}).value();  // as if the program had died before the event
-  trees_.set_tops({{top_, {}}});
+  trees_ = FolderTrees::open(top_).value();  // as if the program had died before the event
+  trees_.watch();
   news();
   const platform::ToldUntil since = trees_.told_until();
-  trees_ = FolderTrees::open({}).value();
-  trees_.set_tops({{top_, since}});
+  trees_ = FolderTrees::open(top_).value();
+  trees_.watch(since);
   EXPECT_THAT(news(), ElementsAre(testing::Field(&FileEvent::path, top_ / "old/file")));
 }
 
@@ -301,8 +315,8 @@ TEST_F(FolderTreesTest, AnotherFolderSinceAnEarlierWatchBringsItsOldFiles) {
   const platform::ToldUntil since = trees_.told_until();
   EXPECT_EQ(since.folders.size(), 1u);
   const auto told_by_next_watch = [&] {
-    trees_ = FolderTrees::open({}).value();
-    trees_.set_tops({{top_, since}});
+    trees_ = FolderTrees::open(top_).value();
+    trees_.watch(since);
     return news();
   };
   EXPECT_THAT(told_by_next_watch(), IsEmpty());

@@ -35,7 +35,7 @@ TEST(LookAnywhere, WaitsForWorkAndNotForWhatHangs) {
     waiting.emplace_back([&] { EXPECT_EQ(look_anywhere<int>(kElsewhere, hangs, {}, 1s), std::nullopt); });
   waiting.clear();
   const auto quick = [](auto) { return 7; };
-  EXPECT_EQ(look_anywhere<int>(kElsewhere, quick, {}), std::nullopt) << "enough hangs there";
+  EXPECT_TRUE(soon([&] { return !look_anywhere<int>(kElsewhere, quick, {}); })) << "enough hangs there";
   EXPECT_EQ(look_anywhere<int>("/", quick, {}), 7);
   *answer = true;
   answer->notify_all();

@@ -32,11 +32,11 @@ TEST_F(FolderTreesTest, LooksThroughWhatIsMountedOverAFolderAndWhatItHid) {
 
 TEST_F(FolderTreesTest, FindsWhatIsMountedRightBeforeTheFirstLook) {
   const int failed = apart([&] {
-    trees_ = FolderTrees::open({}).value();
+    trees_ = FolderTrees::open(top_).value();
     if (::mount("none", (top_ / "old").c_str(), "tmpfs", 0, nullptr) != 0) return 2;
     write(top_ / "old/mounted");
     clock_ahead = 3600;
-    trees_.set_tops({{top_, {}}});
+    trees_.watch();
     news();
     return tells(top_ / "old/mounted") ? 0 : 3;
   });
@@ -53,8 +53,8 @@ TEST_F(FolderTreesTest, TheNextWatchFindsWhatAMountHidUntilItEnded) {
     trees_.read_queue();  // only now is all of it told
     const platform::ToldUntil since = trees_.told_until();
     if (::umount((top_ / "old").c_str()) != 0) return 3;
-    trees_ = FolderTrees::open({}).value();
-    trees_.set_tops({{top_, since}});
+    trees_ = FolderTrees::open(top_).value();
+    trees_.watch(since);
     return tells(top_ / "old/file") ? 0 : 4;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
@@ -70,18 +70,27 @@ TEST_F(FolderTreesTest, NobodyAsksAnotherComputerWhereverItsFolderIsMounted) {
     const int silent = mount_silent_computer(remote, "fuse.davfs");
     if (silent < 0) return 2;
     ::alarm(20);
-    trees_ = FolderTrees::open({}).value();
-    trees_.set_tops(
-        {{top_, platform::ToldUntil{times::now() - 1h, {}}}, {remote, {}}, {link, {}}, {later, {}}});
-    if (!tells(top_ / "old/file") || !trees_.has_top_elsewhere()) return 3;
+    for (const auto& top : {remote, link}) {
+      trees_ = FolderTrees::open(top).value();
+      trees_.watch();
+      if (!news().empty() || !trees_.lies_elsewhere()) return 3;
+    }
+    trees_ = FolderTrees::open(top_).value();
+    trees_.watch(platform::ToldUntil{times::now() - 1h, {}});
+    if (!tells(top_ / "old/file") || trees_.lies_elsewhere()) return 4;
+    write(top_ / "file");
+    if (!tells(top_ / "file") || trees_.unwatched()) return 5;
+
+    trees_ = FolderTrees::open(later).value();
+    trees_.watch();
+    news();
     // It covers a folder that is watched, and what has just happened there.
     write(later / "covered");
-    if (::mount(remote.c_str(), later.c_str(), nullptr, MS_BIND, nullptr) != 0) return 4;
-    write(top_ / "file");
-    if (!tells(top_ / "file") || !trees_.unwatched().empty()) return 5;
+    if (::mount(remote.c_str(), later.c_str(), nullptr, MS_BIND, nullptr) != 0) return 6;
+    if (tells(later / "covered") || trees_.unwatched()) return 7;
     ::umount2(later.c_str(), MNT_DETACH);
     ::close(silent);
-    return tells(later / "covered") ? 0 : 6;
+    return tells(later / "covered") ? 0 : 8;
   });
   if (failed == 2) GTEST_SKIP() << "no such mounts here";
   EXPECT_EQ(failed, 0);

@@ -22,7 +22,7 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
   const int failed = apart([&] {
     std::ofstream limit("/proc/sys/user/max_inotify_watches");
     if (!(limit << 8 << std::flush)) return 2;
-    FolderTrees trees = FolderTrees::open({}).value();
+    FolderTrees& trees = trees_ = FolderTrees::open(top_).value();
     const auto look = [&] {
       while (trees.is_looking()) trees.look_on(1s);
       trees.read_queue();
@@ -30,19 +30,19 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
     for (const char* name : {"a/1", "a/2", "b/1", "b/2", "c/1", "c/2"}) {
       std::filesystem::create_directories(top_ / name);
     }
-    trees.set_tops({{top_, {}}});
+    trees.watch();
     look();
     const auto unwatched = trees.unwatched();
-    if (unwatched.size() != 1 || unwatched[0].error.system_error != ENOSPC) return 3;
-    if (unwatched[0].folder.parent_path().parent_path() != top_) return 4;
+    if (!unwatched || unwatched->error.system_error != ENOSPC) return 3;
+    if (unwatched->folder.parent_path().parent_path() != top_) return 4;
     const int others = ::inotify_init1(0);
     for (const char* name : {"a", "b"}) {
       if (::inotify_add_watch(others, (top_ / name).c_str(), IN_CREATE) < 0) return 5;
     }
-    write(unwatched[0].folder / "missed");
+    write(unwatched->folder / "missed");
     trees.retry();
     look();
-    if (trees.unwatched().size() != 1 || !trees.take_events().empty()) return 6;
+    if (!trees.unwatched() || !trees.take_events().empty()) return 6;
     clock_ahead = 3600;
     trees.read_queue();
     const platform::ToldUntil until = trees.told_until();
@@ -51,12 +51,12 @@ TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItM
     const auto tells_what_it_missed = [&] {
       look();
       const auto told = trees.take_events();
-      return std::ranges::find(told, unwatched[0].folder / "missed", &FileEvent::path) != told.end();
+      return std::ranges::find(told, unwatched->folder / "missed", &FileEvent::path) != told.end();
     };
     trees.retry();
-    if (!tells_what_it_missed() || !trees.unwatched().empty()) return 7;
-    trees = FolderTrees::open({}).value();
-    trees.set_tops({{top_, until}});
+    if (!tells_what_it_missed() || trees.unwatched()) return 7;
+    trees = FolderTrees::open(top_).value();
+    trees.watch(until);
     return tells_what_it_missed() ? 0 : 8;
   });
   if (failed == 2) GTEST_SKIP() << "no user namespaces here";
@@ -79,7 +79,7 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
   if (!make_others(top_, 20)) GTEST_SKIP() << "only root can make another account's folder";
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
-    FolderTrees trees = FolderTrees::open({}).value();
+    FolderTrees& trees = trees_ = FolderTrees::open(top_).value();
     const auto tells = [&](const std::filesystem::path& file) {
       write(file);
       do {
@@ -89,11 +89,11 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
       const auto told = trees.take_events();
       return std::ranges::find(told, file, &FileEvent::path) != told.end();
     };
-    trees.set_tops({{top_, {}}});
+    trees.watch();
     if (!tells(top_ / "file")) return 3;
     const auto is_watched = [&](int other) { return tells(top_ / std::to_string(other) / "file"); };
     const auto all_others = std::views::iota(0, 20);
-    if (std::ranges::count_if(all_others, is_watched) != 6) return 4;
+    if (std::ranges::count_if(all_others, is_watched) != 3) return 4;
     const int another_programs = ::inotify_init1(0);
     for (const char* folder : {"/", "/etc", "/proc", "/sys", "/usr"}) {
       if (::inotify_add_watch(another_programs, folder, IN_CREATE) < 0) return 8;
@@ -101,7 +101,7 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
     const std::filesystem::path own = top_ / "a/b/c/d/e/f/g/h";
     std::filesystem::create_directories(own);
     if (!tells(own / "first") || !tells(own / "second")) return 5;
-    if (std::ranges::count_if(all_others, is_watched) != 1 || !trees.unwatched().empty()) return 6;
+    if (std::ranges::count_if(all_others, is_watched) != 1 || trees.unwatched()) return 6;
 
     // There is room for the others' by and by, and then they are found.
     std::filesystem::remove_all(top_ / "a");
@@ -114,19 +114,57 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(FolderTreesTest, OthersFoldersLeaveTheirWatchesToThePersonsInAnotherTree) {
+  if (!make_others(elsewhere_, 20)) GTEST_SKIP() << "only root can make another account's folder";
+  const int failed = apart([&] {
+    if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
+    trees_ = FolderTrees::open(top_).value();
+    FolderTrees shared = FolderTrees::open(elsewhere_).value();
+    const auto tells = [&](FolderTrees& trees, const std::filesystem::path& file) {
+      write(file);
+      do {
+        trees.read_queue();
+        trees.look_on(1s);
+      } while (trees.is_looking());
+      const auto told = trees.take_events();
+      return std::ranges::find(told, file, &FileEvent::path) != told.end();
+    };
+    const auto others_watched = [&] {
+      return std::ranges::count_if(std::views::iota(0, 20), [&](int other) {
+        return tells(shared, elsewhere_ / std::to_string(other) / "file");
+      });
+    };
+    shared.watch();
+    trees_.watch();
+    if (!tells(shared, elsewhere_ / "file") || others_watched() != 3) return 3;
+    const std::filesystem::path own = top_ / "a/b/c/d/e/f/g/h";
+    std::filesystem::create_directories(own);
+    if (!tells(trees_, own / "first") || !tells(trees_, own / "second") || trees_.unwatched()) return 4;
+    if (others_watched() != 1) return 5;
+
+    std::filesystem::remove_all(top_ / "a");
+    tells(trees_, top_ / "file");
+    shared.retry();
+    tells(shared, elsewhere_ / "file");
+    return others_watched() > 1 ? 0 : 6;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST_F(FolderTreesTest, OthersWhoMakeAndDeleteFoldersUseUpNoMoreWatches) {
   if (!make_others(top_, 40) || !make_others(elsewhere_, 30))
     GTEST_SKIP() << "only root can make another account's folder";
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
-    FolderTrees trees = FolderTrees::open({}).value();
+    FolderTrees& trees = trees_ = FolderTrees::open(top_).value();
     const auto look = [&] {
       do {
         trees.read_queue();
         trees.look_on(1s);
       } while (trees.is_looking());
     };
-    trees.set_tops({{top_, {}}});
+    trees.watch();
     look();
     for (int i = 0; i < 30; ++i) {
       std::filesystem::rename(elsewhere_ / std::to_string(i), top_ / ("new" + std::to_string(i)));
@@ -136,9 +174,9 @@ TEST_F(FolderTreesTest, OthersWhoMakeAndDeleteFoldersUseUpNoMoreWatches) {
       trees.retry();
       look();
     }
-    // The top, the old folder in it and six of the others' are watched.
+    // The top, the old folder in it and three of the others' are watched.
     const int another_programs = ::inotify_init1(0);
-    for (int i = 0; i < 16 - 8; ++i) {
+    for (int i = 0; i < 16 - 5; ++i) {
       const auto folder = top_ / ("new" + std::to_string(i));
       if (::inotify_add_watch(another_programs, folder.c_str(), IN_CREATE) < 0) return 3;
     }
@@ -194,13 +232,13 @@ TEST_F(FolderTreesTest, AFolderWithVeryManyFilesTakesTurnsAndMayBeRenamedMeanwhi
 TEST_F(FolderTreesTest, FoldersThatWentUnnoticedLeaveTheirRoomToNewOnes) {
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 12 << std::flush)) return 2;
-    FolderTrees trees = FolderTrees::open({}).value();
+    FolderTrees& trees = trees_ = FolderTrees::open(top_).value();
     const auto look = [&] {
       while (!trees.read_queue()) continue;
       while (trees.is_looking()) trees.look_on(1s);
     };
     for (const char* name : {"a", "b", "c", "d", "e"}) std::filesystem::create_directory(top_ / name);
-    trees.set_tops({{top_, {}}});
+    trees.watch();
     look();
     overflow();
     for (const char* name : {"a", "b", "c", "d", "e"}) {
@@ -210,7 +248,7 @@ TEST_F(FolderTreesTest, FoldersThatWentUnnoticedLeaveTheirRoomToNewOnes) {
     look();
     trees.retry();
     look();
-    return trees.unwatched().empty() ? 0 : 3;
+    return !trees.unwatched() ? 0 : 3;
   });
   if (failed == 2) GTEST_SKIP() << "no user namespaces here";
   EXPECT_EQ(failed, 0);
@@ -219,14 +257,14 @@ TEST_F(FolderTreesTest, FoldersThatWentUnnoticedLeaveTheirRoomToNewOnes) {
 TEST_F(FolderTreesTest, NoticesAnotherTopThoughAFolderInItHasNoWatch) {
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 4 << std::flush)) return 2;
-    FolderTrees trees = FolderTrees::open({}).value();
+    FolderTrees& trees = trees_ = FolderTrees::open(top_).value();
     std::filesystem::create_directories(top_ / "a/b/c");
     std::filesystem::create_directories(elsewhere_ / "other/a/b/c");
     write(elsewhere_ / "other/file");
     clock_ahead = 3600;
-    trees.set_tops({{top_, {}}});
+    trees.watch();
     while (trees.is_looking()) trees.look_on(1s);
-    if (trees.unwatched().size() != 1) return 3;
+    if (!trees.unwatched()) return 3;
     std::filesystem::rename(top_, elsewhere_ / "top");
     std::filesystem::rename(elsewhere_ / "other", top_);
     trees.retry();

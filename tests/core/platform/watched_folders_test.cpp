@@ -12,7 +12,7 @@ TEST(WatchedFolders, KeepTheirWatchesUnderANewName) {
   for (const auto& [watch, folder] : {std::pair(1, "/top"), {2, "/top/a"}, {3, "/top/a/b"}, {4, "/top/ab"}})
     EXPECT_TRUE(folders.add(watch, folder, watch == 3));
   EXPECT_FALSE(folders.add(3, "/top/a/b", true));
-  EXPECT_EQ(folders.of_others().size(), 1u);
+  EXPECT_EQ(folders.count_of_others(), 1u);
 
   folders.rename("/top/a", "/top/new/deeper");
   EXPECT_EQ(folders.folder_of(3), "/top/new/deeper/b");
@@ -32,7 +32,7 @@ TEST(WatchedFolders, KeepTheirWatchesUnderANewName) {
   folders.add(1, "/top/ab", false);  // the system gives a number again
   EXPECT_THAT(folders.within(""), ElementsAre(1));
   folders.forget(1);
-  EXPECT_EQ(folders.count() + folders.of_others().size(), 0u);
+  EXPECT_EQ(folders.count() + folders.count_of_others(), 0u);
 }
 
 TEST(WatchedFolders, HoldFoldersThatWereMovedIntoEachOtherWithoutEnd) {

@@ -178,6 +178,25 @@ TEST_F(FileWatcherTest, CatchesOneAmongTwentyThousandFiles) {
   EXPECT_TRUE(soon([&] { return stats().files_monitored >= 20'001; })) << stats().files_monitored;
 }
 
+TEST_F(FileWatcherTest, WhatLiesInTwoWatchedFoldersIsScannedOnce) {
+  watcher_.stop();
+  const auto inner = downloads_ / "inner", link = folder_.path() / "link";
+  std::filesystem::create_directory(inner);
+  std::filesystem::create_directory_symlink(downloads_, link);
+  ASSERT_TRUE(watcher_.start_with_paths({inner, downloads_, link, inner}, services_).ok());
+  EXPECT_TRUE(vanishes(write("inner/test.com", eicar())));
+  EXPECT_TRUE(vanishes(write("test.com", eicar())));
+  std::this_thread::sleep_for(100ms);
+  EXPECT_EQ(attempts_, 2);
+  EXPECT_THAT(log(), SizeIs(2));
+
+  // From now on they are two.
+  std::filesystem::create_directory(folder_.path() / "other");
+  std::filesystem::remove(link);
+  std::filesystem::create_directory_symlink(folder_.path() / "other", link);
+  EXPECT_TRUE(vanishes(put_file(folder_.path() / "other/test.com", eicar())));
+}
+
 /// Examines an archive for as long as the test wants.
 class SlowWithArchives : public engine::plugin::DetectionEngine {
  public:
@@ -229,15 +248,15 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const times::Time moment = times::now() - 1h;
   const auto begin = [&] {
-    monitors::ScannedUntil noted(store);
+    monitors::ScannedUntil noted(store, "/a");
     noted.begin();
     return noted.since() ? std::optional(noted.since()->moment) : std::nullopt;
   };
   EXPECT_EQ(begin(), std::nullopt);
-  monitors::ScannedUntil noted(store);
+  monitors::ScannedUntil noted(store, "/a");
   noted.reached({moment, {{"/a", 5}}});
   noted.reached({moment + 59s, {}});
-  EXPECT_EQ(monitors::ScannedUntil(store).since()->folders.at("/a"), 5);
+  EXPECT_EQ(monitors::ScannedUntil(store, "/a").since()->folders.at("/a"), 5);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
   EXPECT_EQ(begin(), moment);
@@ -248,13 +267,26 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   EXPECT_EQ(begin(), moment + 59s);
 }
 
+TEST(ScannedUntil, GoesOnFromWhatAnEarlierVersionNotedOfAllFolders) {
+  const PrivateFolder folder;
+  const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
+  const auto since = [&](const char* of) { return monitors::ScannedUntil(store, of).since()->moment; };
+  const times::Time moment = times::now() - 1h;
+  const std::string note = R"({"moment":")" + times::rfc3339(moment) + R"(","folders":{"/a":5},"starts":0})";
+  store->set_setting("realtime_scanned_until", note).value();
+  EXPECT_EQ(since("/a"), moment);
+  monitors::ScannedUntil(store, "/a").reached({moment + 1min, {}});
+  EXPECT_EQ(since("/a"), moment + 1min);
+  EXPECT_EQ(since("/b"), moment);
+}
+
 TEST_F(FileWatcherTest, LooksAtEverythingAfterAClockThatRanAhead) {
   watcher_.stop();
-  monitors::ScannedUntil noted(store_);
+  monitors::ScannedUntil noted(store_, downloads_);
   const uint64_t number = files::facts(downloads_)->identity.second;
   noted.ended(platform::ToldUntil{times::now() + 24h * 365, {{downloads_, number}}});
   const auto missed = write("old/test.com", eicar());
-  for (int broken_off = 0; broken_off < 2; ++broken_off) monitors::ScannedUntil(store_).begin();
+  for (int broken_off = 0; broken_off < 2; ++broken_off) monitors::ScannedUntil(store_, downloads_).begin();
   ASSERT_TRUE(start().ok());
   EXPECT_TRUE(vanishes(missed));
 }

@@ -60,17 +60,19 @@ TEST(ProtectionJudgement, FollowsFromModulesAndFindings) {
 /// Watches, but the system's table has no place left for one folder.
 class FullTable : public platform::FileEvents {
   struct Watch : platform::FileWatch {
-    void add(const std::filesystem::path&) override {}
-    void remove(const std::filesystem::path&) override {}
-    std::vector<platform::UnwatchedFolder> unwatched() const override {
-      return {{"/home/me/locked", error::io(EACCES)}, {"/home/me/Downloads", error::io(ENOSPC)}};
+    explicit Watch(const std::filesystem::path& folder) : folder(folder) {}
+    std::optional<platform::UnwatchedFolder> unwatched() const override {
+      if (folder.filename() == "Downloads") return platform::UnwatchedFolder{folder, error::io(EACCES)};
+      if (folder.filename() != "Documents") return std::nullopt;
+      return platform::UnwatchedFolder{folder, error::io(ENOSPC)};
     }
+    const std::filesystem::path folder;
   };
-  Result<std::unique_ptr<platform::FileWatch>> watch(const std::vector<std::filesystem::path>&,
+  Result<std::shared_ptr<platform::FileWatch>> watch(const std::filesystem::path& folder,
                                                      platform::FileEventReceiver,
                                                      std::optional<platform::ToldUntil>,
                                                      platform::Reach) override {
-    return std::unique_ptr<platform::FileWatch>(std::make_unique<Watch>());
+    return std::shared_ptr<platform::FileWatch>(std::make_shared<Watch>(folder));
   }
 };
 
@@ -135,7 +137,7 @@ TEST_F(ProtectionTest, AModuleThatMissesAFolderIsNotActiveAndSaysWhich) {
       monitors::FileWatcher(tasks_, std::make_shared<FullTable>()));
   engines_.follow_switches();
   EXPECT_EQ(modules(), "error active active unavailable unavailable ");
-  EXPECT_EQ(status().modules[0].note, "Downloads is not watched: No space left on device (os error 28)");
+  EXPECT_EQ(status().modules[0].note, "Documents is not watched: No space left on device (os error 28)");
 }
 
 TEST_F(ProtectionTest, ThePollWaitsForNobodyWhoSwitches) {

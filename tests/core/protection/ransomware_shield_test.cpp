@@ -36,7 +36,7 @@ class RansomwareShieldTest : public PrivateStore {
   void wait_until_watched() {
     const auto is_watched = std::make_shared<std::atomic<bool>>(false);
     const auto after_the_shields = events_->watch(
-        {documents_}, {.events = [](const auto&) {}, .told_until = [=](const auto&) { *is_watched = true; }});
+        documents_, {.events = [](const auto&) {}, .told_until = [=](const auto&) { *is_watched = true; }});
     ASSERT_TRUE(soon([&] { return is_watched->load(); }));
   }
 

@@ -11,6 +11,7 @@
 
 #include "base/files.h"
 #include "base/hasher.h"
+#include "db/exclusions.h"
 #include "db/sqlite.h"
 #include "db/threat_log.h"
 #include "engine/scan_file.h"

@@ -15,6 +15,7 @@
 #include "engine/scan_file.h"
 #include "file_steps.h"
 #include "findings/reported_threats.h"
+#include "platform/answering.h"
 #include "quarantine_fixture.h"
 #include "silent_computer.h"
 
@@ -64,6 +65,7 @@ TEST_F(Quarantine, AFolderThatDoesNotAnswerKeepsNoOtherFileWaiting) {
   const int failed = apart([&] {
     if (mount_silent_computer(people_ / "remote") < 0) return 2;
     ::alarm(20);
+    platform::lose_patience();
     std::this_thread::sleep_for(std::chrono::seconds(2));  // an earlier test may have had the mounts listed
     constexpr const char* kSilent = "Its folder does not answer.";
     if (decide(there.threat.id) != kSilent) return 3;
@@ -106,6 +108,19 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   EXPECT_EQ(action(changed.threat.id), "reported");
   EXPECT_EQ(listed(), 0u);
   EXPECT_THAT(state_.scan.lock_anyway()->quarantined_ids, IsEmpty());
+}
+
+TEST_F(Quarantine, AReportThatFollowedItsFileIsNotTakenForANewOneInItsPlace) {
+  types::Detection found = find("first", "bad");
+  const std::string id = report(found);
+  store_->renew_report(id, found).value();
+  fs::rename(found.file, people_ / "renamed");
+  found.threat.path = people_ / "renamed";
+  store_->follow_content(found);
+  find("first", "bad");
+  EXPECT_EQ(decide(id), kNotCurrent);
+  EXPECT_EQ(store_->find_detection(id).value()->path, found.threat.path);
+  EXPECT_EQ(action(id), "reported");
 }
 
 TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {

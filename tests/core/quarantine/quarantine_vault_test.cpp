@@ -224,6 +224,23 @@ TEST_F(QuarantineVaultTest, ADamagedKeyIsKeptAside) {
   EXPECT_EQ(open("a"), "first");
 }
 
+TEST_F(QuarantineVaultTest, AKeyThatTheDiskFailsToReadIsKeptForLater) {
+  ASSERT_TRUE(vault.quarantine_file(make("first", "first"), "a").ok());
+  const fs::path key = data / ".vault_key";
+  const std::string before = read(key);
+  fs::remove(key);
+  fs::create_symlink("/proc/self/mem", key);  // has nothing at its beginning: as a bad sector, an EIO
+  EXPECT_EQ(open("a"), "Failed to read vault key: Input/output error (os error 5)");
+
+  ASSERT_EQ(failure(vault.quarantine_file(make("second", "second"), "b")), "it succeeded");
+  EXPECT_EQ(open("b"), "second");
+  for (const auto& entry : fs::directory_iterator(data)) {
+    if (fs::is_symlink(entry)) make(entry.path(), before);
+  }
+  EXPECT_EQ(open("a"), "first");
+  EXPECT_EQ(open("b"), "second");
+}
+
 TEST_F(QuarantineVaultTest, IsHandedOverAndRemovedWhenEmpty) {
   const QuarantineVault::HandOver handed = *vault.hand_over();
   EXPECT_EQ(handed.folder, data / "quarantine_vault");

@@ -35,8 +35,8 @@ export default function ThreatPage() {
 
   const history = tellDetections(value ?? []);
   const opened = history.find((each) => each.id === id);
-  // How the file stands now tells its newest line.
-  const detection = opened && (history.find((each) => isOfSameFile(each, opened)) ?? opened);
+  // A file that was left in its place stands as its newest line tells. Every other line is about a file of its own.
+  const detection = opened?.action === "reported" ? history.find((each) => isOfSameFile(each, opened)) : opened;
   return (
     <div className="page">
       {detection?.review ? (
@@ -49,14 +49,14 @@ export default function ThreatPage() {
         </header>
       )}
       <RestoredFile />
-      {detection && <Decision of={detection} />}
+      {detection && <Decision key={id} of={detection} />}
       <DetectionList history={allDetections} />
     </div>
   );
 }
 
 function isOfSameFile(one: ToldDetection, other: ToldDetection): boolean {
-  return fileKey(one) === fileKey(other) && one.action !== "alerted" && other.action !== "alerted";
+  return fileKey(one) === fileKey(other) && one.action !== "alerted";
 }
 
 /** What can be done about it now, if anything, and what is known of it. */
