@@ -139,10 +139,12 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
       await sleep(random(2) * random(300));
     }
     if (random(3) === 0) await isClean();
-    done.push("kill");
-    await driver.kill();
-    happenings.write();
-    driver = await Driver.start(home);
+    for (let kills = 1 + random(6); kills > 0; --kills) {
+      done.push("kill");
+      await driver.kill();
+      happenings.write();
+      driver = await Driver.start(home);
+    }
     await isClean();
   }
   await driver.end();
