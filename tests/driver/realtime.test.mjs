@@ -1,6 +1,6 @@
 // Moves, renames, links and mounts folders with harmful files in watched folders, overflows the system's queue of
-// events and kills the program: after the next start none may be left. For a longer run, also with files older than a
-// minute:   ROUNDS=50 SEED=7 OLD=1 node --test tests/driver/realtime.test.mjs
+// events and kills the program, often some times in a row: after the next start none may be left. For a longer run, also
+// with files older than a minute:   ROUNDS=50 SEED=7 OLD=1 node --test tests/driver/realtime.test.mjs
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import {

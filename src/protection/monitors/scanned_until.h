@@ -20,7 +20,8 @@ namespace monitors {
 /// Until when real-time protection has scanned every change in a folder, kept in the store: what waits when
 /// the program ends, however it does, is found by the next start. A file that ends the program must not end
 /// it for ever: once a start broke off before it got through what waited, each file is noted while it is
-/// scanned, and one that was in hand as three of them broke off is passed over. From any thread.
+/// scanned, and one that was in hand as three of them broke off is passed over. For one thread, but for
+/// scan_noted().
 class ScannedUntil {
  public:
   /// Each reach has a note of its own. Files that were in hand when a start broke off take `turns`.

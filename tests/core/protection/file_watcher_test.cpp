@@ -328,7 +328,7 @@ TEST(ScannedUntil, GoesOnFromWhatAnEarlierVersionNotedOfAllFolders) {
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const auto since = [&](const char* of) { return monitors::ScannedUntil(store, of).since()->moment; };
   const times::Time moment = times::now() - 1h;
-  const std::string note = R"({"moment":")" + times::rfc3339(moment) + R"(","folders":{"/a":5},"starts":0})";
+  const std::string note = R"({"moment":")" + times::rfc3339(moment) + R"(","folders":{"/a":5},"starts":3})";
   store->set_setting("realtime_scanned_until", note).value();
   EXPECT_EQ(since("/a"), moment);
   monitors::ScannedUntil(store, "/a").reached({moment + 1min, {}});
