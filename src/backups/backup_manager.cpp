@@ -298,6 +298,8 @@ Result<> BackupManager::delete_backup(const std::string& path, uint32_t version)
   if (entry == versions.end()) return no_version(version);
   if (versions.size() == 1) kept->index.forget_path(*entry);
   TRY(explain("Failed to delete backup", files::remove(entry->backup_path)));
+  // After a power cut it would be there again, and back on the list.
+  files::flush_folder(fs::path(entry->backup_path).parent_path()).ignore();  // not every disk can do this
   versions.erase(entry);
   if (versions.empty()) kept->list.erase(known);
   // Where this fails, the next start sees that the copy is gone.

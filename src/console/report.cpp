@@ -63,7 +63,7 @@ void tell_detections(FleetReport& report, db::Database& store, times::Time now) 
     return known.contains(sent_key({.ref = alert, .action = std::string(db::actions::kReported)}));
   });
   const auto since = std::max(member_since(store, now), joined);
-  report.file_states = since ? file_states(store, *since).optional() : std::vector<FileStateReport>();
+  report.file_states = since ? file_states(store, *since, known).optional() : std::vector<FileStateReport>();
 }
 
 void tell_checks_and_programs(FleetReport& report, const setup_checks::VulnerabilityResult& checks,

@@ -67,13 +67,21 @@ std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time si
   return threats;
 }
 
-Result<std::vector<FileStateReport>> file_states(db::Database& store, times::Time since) {
+Result<std::vector<FileStateReport>> file_states(db::Database& store, times::Time since,
+                                                 const std::unordered_set<std::string>& sent) {
   constexpr std::size_t kMost = 500;
   std::vector<FileStateReport> states;
+  std::unordered_set<std::string> refs;
   for (const db::Finding& finding : TRY(store.findings())) {
-    if (states.size() == kMost) break;
-    if (finding.state == FindingState::BlockedByWindows || !found_since(finding.entry, since)) continue;
-    states.push_back({file_ref(finding.entry.name, finding.entry.path), finding.state});
+    const std::string& ref = *refs.insert(file_ref(finding.entry.name, finding.entry.path)).first;
+    if (states.size() == kMost || finding.state == FindingState::BlockedByWindows) continue;
+    if (found_since(finding.entry, since)) states.push_back({ref, finding.state});
+  }
+  // A report that followed its file to another name would wait in the console for ever under the old one.
+  for (const std::string& key : sent) {
+    const std::string ref = key.substr(key.find(':') + 1);
+    if (states.size() < kMost && is_file_ref(ref) && !refs.contains(ref))
+      states.push_back({ref, FindingState::Gone});
   }
   return states;
 }

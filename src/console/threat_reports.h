@@ -47,8 +47,10 @@ std::optional<std::string> severity(std::string_view written);
 /// became of them, and of these the alerts. `sent` has the sent_key() of all it knows.
 std::vector<ThreatReport> threats_for_report(db::Database& store, times::Time since,
                                              const std::unordered_set<std::string>& sent);
-/// The newest 500 files found since then. Fails only when the store does.
-Result<std::vector<FileStateReport>> file_states(db::Database& store, times::Time since);
+/// The newest 500 files found since then, and while there is room, those that the console knows by a name
+/// that they have no more. Fails only when the store does.
+Result<std::vector<FileStateReport>> file_states(db::Database& store, times::Time since,
+                                                 const std::unordered_set<std::string>& sent);
 
 /// A threat counts as new again when something else has become of it.
 std::string sent_key(const ThreatReport& threat);

@@ -87,10 +87,10 @@ Result<std::shared_ptr<Database>> Database::open(const std::filesystem::path& fo
   Sqlite writer = TRY(open_writer(file));
   if (identity_of(file) != guarded) guard = TRY(keep_others_out(file));
   if (guard) end_sqlites_own_lock(file);
-  Sqlite first_reader = TRY(open_reader(file));
-  Sqlite second_reader = TRY(open_reader(file));
   TRY(run_migrations(writer));
   logging::info("Database migrations complete");
+  Sqlite first_reader = TRY(open_reader(file));
+  Sqlite second_reader = TRY(open_reader(file));
 
   std::shared_ptr<Database> store(
       new Database(std::move(guard), std::move(writer), std::move(first_reader), std::move(second_reader)));

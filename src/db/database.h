@@ -162,7 +162,8 @@ class Database : public std::enable_shared_from_this<Database> {
   std::optional<OpenReport> open_report(std::string_view path, std::optional<std::string_view> name = {});
   /// For whoever has found a file, before it asks for its report: where there is none, those of the last days
   /// that are of the same content, and whose files are gone, are of this file from now on. Programs rename
-  /// what they have just written, and what was found under the first name needs no decision of its own.
+  /// what they have just written, and what was found under the first name needs no decision of its own. What
+  /// was written since is another copy, and news.
   void follow_content(const types::Detection& found);
   /// The report, while it is open, is now of the file as it was found this time. What the file refuses waits
   /// in the same way.

@@ -178,12 +178,21 @@ Result<> make_tables(Sqlite& writer) {
        }) {
     TRY(ensure_column(writer, added));
   }
-  TRY(writer.run(kIndexes));
-  return writer.run(kUsageTables);
+  TRY(writer.run(kUsageTables));
+  const Result<> indexed = writer.run(kIndexes);
+  // They only make it quicker, and a full disk may have no room for them.
+  if (!indexed.ok()) logging::warn("The store lacks an index: {}", indexed.error().display());
+  return {};
 }
 
 Result<> Database::run_migrations(Sqlite& writer) {
-  TRY(make_tables(writer));
+  if (!make_tables(writer).ok()) {
+    // A full disk has no room for a log of changes. A new column needs none in the file itself.
+    TRY(writer.run("PRAGMA journal_mode=MEMORY"));
+    const Result<> made = make_tables(writer);
+    TRY(writer.run("PRAGMA journal_mode=WAL"));
+    TRY(made);
+  }
   return clean_up_after_earlier_versions(writer);
 }
 

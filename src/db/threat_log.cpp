@@ -180,24 +180,28 @@ std::optional<OpenReport> Database::open_report(std::string_view path, std::opti
 void Database::follow_content(const types::Detection& found) {
   constexpr int64_t kMost = 10;  // the disk is asked for each
   if (found.sha256.empty() || open_report(found.threat.path)) return;
-  // Another account could bring the same content, and have the person's report stand for its own file.
+  // Another account could bring the same content, and have the person's report stand for its own file. But of
+  // what has left /tmp, nobody knows whose it was.
   const int64_t of_others = platform::may_be_another_accounts(found.threat.path);
   auto places = read()->list(
       "SELECT path FROM threat_log WHERE sha256 = ?1 AND action_taken = 'reported' AND detected_at >= ?2 "
-      "AND of_others = ?3 ORDER BY rowid DESC LIMIT ?4",
+      "AND of_others >= ?3 ORDER BY rowid DESC LIMIT ?4",
       [](const Row& row) { return row.text(0); }, found.sha256, times::rfc3339(times::now() - kWorthALook),
       of_others, kMost);
+  const auto facts = look_at_found(found.threat.path);
   for (const std::string& place : std::move(places).value_or({})) {
     const auto report = open_report(place);
     if (!report || found_file_there(place, report->detected_at)) continue;
+    if (facts.ok() && written_after_found(facts->modified, report->detected_at, times::now())) continue;
     const auto writer = threat_log();
     if (!writer.ok()) return;
     // The last row of a file tells what became of it.
     (*writer)
         ->change(
-            "UPDATE threat_log SET path = ?2, rowid = (SELECT MAX(rowid) + 1 FROM threat_log) "
+            "UPDATE threat_log SET path = ?2, of_others = ?3, rowid = (SELECT MAX(rowid) + 1 FROM "
+            "threat_log) "
             "WHERE id = ?1 AND action_taken = 'reported'",
-            report->id, found.threat.path)
+            report->id, found.threat.path, of_others)
         .ignore();
   }
 }

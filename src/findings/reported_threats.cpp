@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "base/hasher.h"
+#include "db/threat_log.h"
 #include "engine/path_rules.h"
 #include "platform/answering.h"
 
@@ -46,11 +47,12 @@ std::vector<std::string> settle_excluded(state::AppState& state, const db::Datab
 
 }  // namespace
 
-Result<Deciding> Deciding::on(state::AppState& state, std::string_view id) {
+Result<Deciding> Deciding::on(state::AppState& state, db::Database& store, std::string_view id) {
+  const auto report = TRY(store.find_detection(id));
   auto scan = state.scan.lock();
   if (!scan.ok()) return error::scan(scan.error().message);
   auto taken = (*scan)->reviewable_ids.extract(std::string(id));
-  if (!taken) {
+  if (!taken || (report && report->path != taken.mapped().threat.path)) {
     return error::scan("This result is no longer current. Run the scan again to act on this file.");
   }
   return Deciding(state, **scan, std::move(taken));
@@ -81,7 +83,7 @@ void Deciding::has_changed(db::Database& store) {
 }
 
 Result<db::Exclusion> trust(std::string_view id, state::AppState& state, db::Database& store) {
-  Deciding deciding = TRY(Deciding::on(state, id));
+  Deciding deciding = TRY(Deciding::on(state, store, id));
   const types::Detection& found = deciding.detection();
   TRY(refuse_malware(found));
   if (!TRY(is_as_found(found))) {
@@ -97,7 +99,7 @@ Result<db::Exclusion> trust(std::string_view id, state::AppState& state, db::Dat
 Result<FolderExcluded> exclude_folder(std::string_view id, state::AppState& state, db::Database& store) {
   FolderExcluded done;
   {
-    const Deciding deciding = TRY(Deciding::on(state, id));
+    const Deciding deciding = TRY(Deciding::on(state, store, id));
     TRY(refuse_malware(deciding.detection()));
     const std::filesystem::path& file = deciding.detection().file;
     if (file.relative_path().empty()) return error::scan("That file has no folder to exclude.");

@@ -16,8 +16,9 @@ namespace reported_threats {
 /// held. Unless it was settled, it is open again at the end.
 class Deciding {
  public:
-  /// Fails for a threat that the latest scan doesn't report, or that was decided on already.
-  static Result<Deciding> on(state::AppState& state, std::string_view id);
+  /// Fails for a threat that the latest scan doesn't report, that was decided on already, or whose report has
+  /// followed the file to another name.
+  static Result<Deciding> on(state::AppState& state, db::Database& store, std::string_view id);
   Deciding(Deciding&& other) noexcept;
   ~Deciding();
 

@@ -77,9 +77,13 @@ Result<> refuse_silent_folder(const std::filesystem::path& file) {
   return platform::answers(file, std::chrono::seconds(1)) ? Result<>() : does_not_answer();
 }
 
-bool is_in_sight(const QuarantinedFile& file) {
+bool is_connected(const QuarantinedFile& file) {
   const std::string mount = text::valid_utf8(platform::mount_point_of(file.path).string());
-  return file.mount.value_or(mount) == mount && refuse_silent_folder(file.path).ok();
+  return file.mount.value_or(mount) == mount;
+}
+
+bool is_in_sight(const QuarantinedFile& file) {
+  return is_connected(file) && refuse_silent_folder(file.path).ok();
 }
 
 std::string unfinished_name(std::string_view id) { return fmt::format(".{}.restoring", id); }

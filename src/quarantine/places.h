@@ -30,7 +30,9 @@ AppError does_not_answer();
 /// For what others wait for.
 Result<> refuse_silent_folder(const std::filesystem::path& file);
 
-/// Whether anybody can look into the file's place: what it lay on is mounted there, and answers soon.
+/// Whether what the file lay on is mounted in its place.
+bool is_connected(const QuarantinedFile& file);
+/// Whether anybody can look into that place, too: it answers soon.
 bool is_in_sight(const QuarantinedFile& file);
 
 /// What the file is called in its folder until it is whole.

@@ -109,7 +109,10 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault,
                                        Attempt& attempt, const std::stop_token& given_up) {
   const QuarantinedFile file = TRY(vault.describe(id));
-  platform::HeldFolder folder = TRY(make_folder(file.path.parent_path()));
+  auto made = make_folder(file.path.parent_path());
+  if (!made.ok() && !is_connected(file))
+    return error::quarantine("The drive that it was on is not connected. Connect it, then restore the file.");
+  platform::HeldFolder folder = TRY(std::move(made));
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);
   TRY(put_in_place(place, id, file, store, vault, attempt, given_up));

@@ -159,7 +159,7 @@ bool quarantine_threat(const types::Detection& found, std::string_view source, d
 
 Result<db::QuarantineItem> quarantine_reported(std::string_view id, state::AppState& state,
                                                db::Database& store, QuarantineVault& vault) {
-  auto deciding = TRY(reported_threats::Deciding::on(state, id));
+  auto deciding = TRY(reported_threats::Deciding::on(state, store, id));
   auto taken = take(deciding.detection(), deciding.source(), WantedBy::Person, store, vault,
                     &db::Database::take_back_quarantine);
   if (!taken.ok() && was_changed(taken.error())) deciding.has_changed(store);

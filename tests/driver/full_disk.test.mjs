@@ -13,7 +13,7 @@ import { noCloud } from "../cloud/service.mjs";
 import { eicar, isWhole, putFile, suspiciousScript, textOf } from "../files.mjs";
 import { randomNumbers } from "../random.mjs";
 import { until } from "../until.mjs";
-import { Driver, privateHome } from "./driver.mjs";
+import { Driver, dataFolder, privateHome } from "./driver.mjs";
 import { SmallDisk, fits, needsDisk } from "./small_disk.mjs";
 
 const seconds = Number(process.env.SECONDS ?? 8);
@@ -237,5 +237,20 @@ test("a harmful file with many names leaves room, and a small one never stays", 
   linkSync(small, join(home, "its other name"));
   renameSync(small, join(downloads, "small.com"));
   await until("it is in quarantine, which holds more than is free", () => !existsSync(join(downloads, "small.com")));
+  await driver.end();
+});
+
+test("a newer version also starts with the store of the one before", needsDisk, async (t) => {
+  const disk = new SmallDisk("ext4"); // btrfs has no room then to write over a file, either
+  const home = privateHome(t, disk.folder);
+  t.after(() => disk.giveBack());
+  await (await Driver.start(home, noCloud)).end();
+  const store = join(dataFolder(home), "quelvane.db");
+  const older = `DROP INDEX threat_log_reports; ALTER TABLE threat_log DROP COLUMN of_others`;
+  execFileSync("sqlite3", [store, older]);
+  writeFileSync(`${store}-wal`, ""); // the program leaves it there
+  disk.fill();
+  const driver = await Driver.start(home, noCloud);
+  assert.deepEqual(await driver.result("get_findings"), []);
   await driver.end();
 });

@@ -59,7 +59,7 @@ export class PrivateKeyring {
     return run("gdbus", call, { env: { ...process.env, ...this.session } });
   }
 
-  /** KDE's wallet takes its place: `state` is "open" after login, or "closed". */
+  /** KDE's wallet takes its place: `state` is "open" after login, "refused" to this program, or "closed". */
   async giveWayToWallet(state) {
     await kill(this.#daemon);
     const wallet = fileURLToPath(new URL("kwallet.py", import.meta.url));

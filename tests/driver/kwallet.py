@@ -3,6 +3,7 @@
 sometimes refuses a good question.
 
   kwallet.py open      the login opened it, so that asks the person nothing
+  kwallet.py refused   it is open, but the person refuses it to this program; who asks again is found out, too
   kwallet.py closed    only the person can open it; whoever asks for that gets all they want, and is found out by it
 """
 import sys
@@ -47,10 +48,11 @@ bus = Gio.bus_get_sync(Gio.BusType.SESSION)
 locked = True
 secret = None
 has_refused = False
+is_refused = sys.argv[1] == "refused"
 
 
 def on_call(_bus, _sender, _path, _interface, method, arguments, invocation):
-    global locked, secret, has_refused
+    global locked, secret, has_refused, is_refused
     if method == "OpenSession" and not has_refused:
         has_refused = True
         return invocation.return_dbus_error("org.freedesktop.DBus.Error.InvalidArgs", "Client public key size is invalid")
@@ -59,10 +61,11 @@ def on_call(_bus, _sender, _path, _interface, method, arguments, invocation):
     if method == "CreateItem":
         secret = arguments[1]
     if method == "Prompt":
-        locked = False
-        unlocked = GLib.Variant("v", GLib.Variant("ao", [WALLET]))
+        locked = dismissed = is_refused
+        is_refused = False
+        unlocked = GLib.Variant("v", GLib.Variant("ao", [] if dismissed else [WALLET]))
         bus.emit_signal(None, PROMPT, "org.freedesktop.Secret.Prompt", "Completed",
-                        GLib.Variant.new_tuple(GLib.Variant("b", False), unlocked))
+                        GLib.Variant.new_tuple(GLib.Variant("b", dismissed), unlocked))
     found = [ITEM] if secret and not locked else []
     answers = {
         "OpenSession": lambda: GLib.Variant("(vo)", (GLib.Variant("s", ""), SERVICE + "/session/0")),
@@ -71,7 +74,7 @@ def on_call(_bus, _sender, _path, _interface, method, arguments, invocation):
         "Unlock": lambda: GLib.Variant("(aoo)", ([], PROMPT)),
         "CreateItem": lambda: GLib.Variant("(oo)", (ITEM, "/")),
         "GetSecret": lambda: GLib.Variant("((oayays))", (secret,)),
-        "isOpen": lambda: GLib.Variant("(b)", (arguments[0] == "kdewallet" and sys.argv[1] == "open",)),
+        "isOpen": lambda: GLib.Variant("(b)", (arguments[0] == "kdewallet" and sys.argv[1] != "closed",)),
     }
     invocation.return_value(answers[method]() if method in answers else None)
 

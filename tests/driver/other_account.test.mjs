@@ -144,7 +144,8 @@ test("no other account keeps protection busy, hides anything, or fills disk or m
   assert.deepEqual(modules.filter(({ status }) => status === "error"), []);
   t.diagnostic(`room ${room() / before.room}, memory ${before.memory} to ${memory()} MB, ${JSON.stringify(findings)}`);
   assert.ok(room() > before.room / 4, "half of the room stays free, but for what the program notes");
-  assert.ok(memory() < before.memory + 200, `${memory()} MB`);
+  const most = process.env.PRESET === "tsan" ? 1500 : 300; // each watched folder knows of all the mounts
+  assert.ok(memory() < before.memory + most, `${memory()} MB`);
   assert.ok(findings.needs_action + findings.gone < 2000, "what can't go into quarantine is forgotten in time");
   await driver.end();
 });

@@ -1,6 +1,6 @@
 // Moves, renames, links and mounts folders with harmful files in watched folders, overflows the system's queue of
-// events and kills the program: after the next start none may be left. For a longer run, also with files older than a
-// minute:   ROUNDS=50 SEED=7 OLD=1 node --test tests/driver/realtime.test.mjs
+// events and kills the program, often some times in a row: after the next start none may be left. For a longer run, also
+// with files older than a minute:   ROUNDS=50 SEED=7 OLD=1 node --test tests/driver/realtime.test.mjs
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import {
@@ -139,10 +139,12 @@ test(`no harmful file outlives what happens to its folder (SEED=${seed})`, async
       await sleep(random(2) * random(300));
     }
     if (random(3) === 0) await isClean();
-    done.push("kill");
-    await driver.kill();
-    happenings.write();
-    driver = await Driver.start(home);
+    for (let kills = 1 + random(6); kills > 0; --kills) {
+      done.push("kill");
+      await driver.kill();
+      happenings.write();
+      driver = await Driver.start(home);
+    }
     await isClean();
   }
   await driver.end();

@@ -50,10 +50,12 @@ test("one process seals, another opens, and a keyring that is locked costs nothi
 test("KDE's wallet is used where the login opened it, and nobody is asked to open it", async (t) => {
   const keyring = await PrivateKeyring.start(t);
   const home = privateHome(t);
-  await keyring.giveWayToWallet("closed");
-  const whileClosed = await started(home, keyring);
-  assert.equal((await save(whileClosed, "bank", "x")).error, refused + "it is locked");
-  await whileClosed.end();
+  for (const state of ["closed", "refused"]) {
+    await keyring.giveWayToWallet(state);
+    const locked = await started(home, keyring);
+    assert.equal((await save(locked, "bank", "x")).error, refused + "it is locked", state);
+    await locked.end();
+  }
 
   await keyring.giveWayToWallet("open");
   const first = await started(home, keyring);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { decideAgain } from "../src/stores/decideAgain";
 import { quarantineAll } from "../src/stores/quarantineAll";
 import { scan } from "../src/stores/scan";
+import { asTheyStand } from "../src/stores/scanFindings";
 import { fakeCore, later, PROTECTED, settle } from "./fakeCore";
 import { progress, threat } from "./scans";
 
@@ -377,6 +378,22 @@ test.each([
   await ticks(4);
   expect(await outcome).toEqual(told);
   expect(callsOf("recheck_findings")).toHaveLength(1);
+});
+
+test("a file that got another name since the scan is looked at once more, and stands there under that name", async () => {
+  const renamed = { ...threat("a"), path: "/home/me/renamed.sh", state: "needs_action" as const, source: null };
+  const { callsOf } = core({
+    get_findings: [],
+    get_scan_progress: { ...done, scan_type: "quick" },
+    recheck_findings: 0,
+  });
+  await decideAgain(renamed, "quarantine");
+  expect(callsOf("quarantine_reported_threat")).toEqual([]);
+  expect(callsOf("recheck_findings")).toHaveLength(1);
+
+  const finding = { ...threat("a"), action: "pending" as const, reviewable: true };
+  const quarantined = { ...renamed, action: "quarantined", state: "quarantined" as const };
+  expect(asTheyStand([finding], [quarantined])).toMatchObject([{ path: renamed.path, state: "quarantined" }]);
 });
 
 test("decisions share one check, which nobody hears of, and later ones need none", async () => {

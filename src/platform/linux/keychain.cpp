@@ -1,5 +1,6 @@
 #include "platform/keychain.h"
 
+#include <atomic>
 #include <chrono>
 #include <fcntl.h>
 #include <filesystem>
@@ -45,8 +46,10 @@ Result<OpenFile> lock_for_adding(const std::string& service, const std::stop_tok
 /// One visit to the Secret Service, for one item.
 class Visit {
  public:
-  Visit(const std::string& service, const std::string& account, std::stop_token stop)
-      : schema_{service.c_str(),
+  Visit(const std::string& service, const std::string& account, std::atomic<bool>& may_unlock,
+        std::stop_token stop)
+      : may_unlock_(may_unlock),
+        schema_{service.c_str(),
                 SECRET_SCHEMA_NONE,
                 {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}}},
         attributes_(secret_attributes_build(&schema_, "service", service.c_str(), "account", account.c_str(),
@@ -96,11 +99,11 @@ class Visit {
     void operator()() const { g_cancellable_cancel(cancellable); }
   };
 
-  /// KDE's wallet calls itself locked until a program has it unlocked, also when the login opened it. Only
-  /// then does it ask the person nothing.
+  /// KDE's wallet calls itself locked until a program has it unlocked, also when the login opened it. Then it
+  /// asks the person nothing, unless they want to be asked about each program. Who refuses is asked once.
   void unlock_what_is_open(GDBusConnection* bus) {
     const Owned<SecretCollection> collection = find_default_collection(nullptr);
-    if (collection == nullptr || !secret_collection_get_locked(collection.get())) return;
+    if (collection == nullptr || !secret_collection_get_locked(collection.get()) || !may_unlock_) return;
     g_autofree char* name = secret_collection_get_label(collection.get());
     if (name == nullptr) return;
     g_autoptr(GVariant) answer =
@@ -111,7 +114,10 @@ class Visit {
     if (answer != nullptr) g_variant_get(answer, "(b)", &is_open);
     if (!is_open) return;
     g_autoptr(GList) wallets = g_list_append(nullptr, collection.get());
-    secret_service_unlock_sync(service_.get(), wallets, cancellable_.get(), nullptr, nullptr);
+    g_autoptr(GError) error = nullptr;
+    const int unlocked =
+        secret_service_unlock_sync(service_.get(), wallets, cancellable_.get(), nullptr, &error);
+    if (unlocked == 0 && error == nullptr) may_unlock_ = false;
   }
 
   /// Should there be two items after all, every process takes the same.
@@ -149,6 +155,7 @@ class Visit {
     return collection;
   }
 
+  std::atomic<bool>& may_unlock_;
   SecretSchema schema_;
   Owned<GHashTable> attributes_;
   Owned<SecretService> service_;
@@ -172,7 +179,7 @@ class SecretServiceKeychain : public Keychain {
 
   Result<std::optional<std::string>> read(const std::string& account, std::stop_token stop) override {
     return ask_again([&]() -> Result<std::optional<std::string>> {
-      Visit visit(service_, account, stop);
+      Visit visit(service_, account, may_unlock_, stop);
       TRY(visit.open());
       return visit.find();
     });
@@ -181,7 +188,7 @@ class SecretServiceKeychain : public Keychain {
   Result<bool> add(const std::string& account, const std::string& secret, std::stop_token stop) override {
     const OpenFile lock = TRY(lock_for_adding(service_, stop));
     return ask_again([&]() -> Result<bool> {
-      Visit visit(service_, account, stop);
+      Visit visit(service_, account, may_unlock_, stop);
       TRY(visit.open());
       if (TRY(visit.find())) return false;
       TRY(visit.create(label_, secret));
@@ -192,6 +199,8 @@ class SecretServiceKeychain : public Keychain {
  private:
   std::string service_;
   std::string label_;
+  /// False once the person refused.
+  std::atomic<bool> may_unlock_ = true;
 };
 
 }  // namespace

@@ -4,12 +4,13 @@
 
 namespace monitors {
 
-void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop) {
+void ArchiveScans::run(const scans::Services& services, ChangedFiles& changed, ScannedUntil& scanned_until,
+                       const std::stop_token& stop) {
   PathQueue& queue = changed.archives();
   while (!stop.stop_requested() && !queue.is_closed()) {
     const auto path = queue.next(stop, std::nullopt);
     if (!path) continue;
-    auto result = scan_changed(*path, services, stop);
+    auto result = scan_changed(*path, services, scanned_until, stop);
     std::unique_lock lock(mutex_);
     scanned_.push_back({*path, std::move(result)});
     changed.files().wake();

@@ -22,7 +22,8 @@ class ArchiveScans {
   };
 
   /// The life of a thread, until the archives' queue is closed or `stop` is requested.
-  void run(const scans::Services& services, ChangedFiles& changed, const std::stop_token& stop);
+  void run(const scans::Services& services, ChangedFiles& changed, ScannedUntil& scanned_until,
+           const std::stop_token& stop);
   /// The results since the last call. Whoever takes files is woken when there are some.
   std::vector<Scanned> take();
   bool any();

@@ -21,14 +21,15 @@ DriveReading::DriveReading(const std::filesystem::path& drive, const std::functi
 std::stop_token DriveReading::go_on() {
   constexpr auto kBetweenLooks = 200ms;
   std::stop_token let_go = reading_.lock_anyway()->get_token();
-  while (let_go.stop_requested() && !stop_.stop_requested()) {
+  while (let_go.stop_requested() && !stop_.stop_requested() && patience_ > 0s) {
     let_go = (*reading_.lock_anyway() = std::stop_source()).get_token();
     for (std::chrono::nanoseconds left = kLongestPause;
          left > 0s && !let_go.stop_requested() && is_mounted_(); left -= kBetweenLooks) {
       if (!clock_.wait(stop_, kBetweenLooks)) break;
+      patience_ -= kBetweenLooks;
     }
   }
-  return stop_.stop_requested() ? stop_ : let_go;
+  return stop_.stop_requested() || patience_ <= 0s ? stop_ : let_go;
 }
 
 }  // namespace monitors

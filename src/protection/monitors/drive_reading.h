@@ -17,6 +17,9 @@ class DriveReading {
  public:
   /// How long nobody has to try again until it is clear that the drive stays.
   static constexpr std::chrono::seconds kLongestPause{30};
+  /// How long it pauses in all. Then it is read to its end, or whoever asks without end would keep what is on
+  /// it from being found.
+  static constexpr std::chrono::minutes kPatience{10};
 
   DriveReading(const std::filesystem::path& drive, const std::function<bool()>& is_mounted,
                const Clock& clock, const std::stop_token& stop);
@@ -32,6 +35,7 @@ class DriveReading {
   const std::function<bool()>& is_mounted_;
   const Clock& clock_;
   const std::stop_token stop_;
+  std::chrono::nanoseconds patience_ = kPatience;
   /// Requested by an attempt. Whoever waits for what follows makes a new one.
   Locked<std::stop_source> reading_;
   const std::stop_callback<std::function<void()>> at_the_end_{stop_, [this] { let_go(); }};

@@ -36,14 +36,21 @@ ScanResult scan(const std::filesystem::path& path, const scans::Services& servic
   }
 }
 
-}  // namespace
-
-ScanResult scan_changed(const std::filesystem::path& path, const scans::Services& services,
-                        const std::stop_token& stop) {
+ScanResult scan_anywhere(const std::filesystem::path& path, const scans::Services& services,
+                         const std::stop_token& stop) {
   if (!platform::is_real_place_distant(path)) return scan(path, services, stop);
   const auto look = [=](const std::stop_token& given_up) { return scan(path, services, given_up); };
   return platform::look_anywhere<ScanResult>(path, look, stop)
       .value_or(engine::FileScanResult{.readable_later = true});
+}
+
+}  // namespace
+
+ScanResult scan_changed(const std::filesystem::path& path, const scans::Services& services,
+                        ScannedUntil& scanned_until, const std::stop_token& stop) {
+  ScanResult result;
+  scanned_until.scan_noted(path, stop, [&] { result = scan_anywhere(path, services, stop); });
+  return result;
 }
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {

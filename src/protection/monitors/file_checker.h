@@ -5,15 +5,16 @@
 #include <string>
 
 #include "protection/monitors/realtime_cloud.h"
+#include "protection/monitors/scanned_until.h"
 #include "scans/services.h"
 
 namespace monitors {
 
-/// Scans one file; nothing for whatever is no regular file by now, or was just restored. One that another
-/// computer doesn't let be read counts as readable later. From any thread.
+/// Scans one file; nothing for whatever is no regular file by now, was just restored, or is passed over by
+/// `scanned_until`. One that another computer doesn't let be read counts as readable later. From any thread.
 std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& path,
                                                    const scans::Services& services,
-                                                   const std::stop_token& stop);
+                                                   ScannedUntil& scanned_until, const std::stop_token& stop);
 
 /// Deals with what a scan gave: quarantines or reports what was found, and counts. For one thread.
 class FileChecker {

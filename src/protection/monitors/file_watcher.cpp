@@ -39,12 +39,16 @@ FileWatcher::Sides::Make FileWatcher::side_maker(const scans::Services& services
   const auto tell = [](const platform::UnwatchedFolder& unwatched) {
     logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
   };
+  const auto turns = std::make_shared<Turns>();
   return [=](const auto& folder, platform::Reach reach, const Tasks::Start& start) -> Sides::Side {
     const auto changed = std::make_shared<ChangedFiles>();
-    const ScannedUntil scanned_until(services.store, folder, reach);
+    // Another computer may be silent for long, and nobody else waits for it.
+    const auto scanned_until = std::make_shared<ScannedUntil>(
+        services.store, folder, reach, reach == platform::Reach::Here ? turns : std::make_shared<Turns>());
     const auto scan = [=]() -> Result<> {
       const auto archives = std::make_shared<ArchiveScans>();
-      TRY(start("archive-scan", [=](const auto& stop) { archives->run(services, *changed, stop); }));
+      TRY(start("archive-scan",
+                [=](const auto& stop) { archives->run(services, *changed, *scanned_until, stop); }));
       return start("realtime-scan", [=](const std::stop_token& stop) {
         ScanLoop(services, changed, archives, scanned_until, start).run(stop);
       });
@@ -53,7 +57,7 @@ FileWatcher::Sides::Make FileWatcher::side_maker(const scans::Services& services
             .start_threads = [=] { return error::or_tell("Failed to start the real-time scanner", scan()); },
             .receiver = {.unwatched = tell,
                          .told_until = [=](const auto& until) { changed->heard_until(until); }},
-            .since = scanned_until.since()};
+            .since = scanned_until->since()};
   };
 }
 

@@ -23,7 +23,7 @@ constexpr auto kBetweenLooksAtTheEnd = 50ms;
 }  // namespace
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-                   std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until,
+                   std::shared_ptr<ArchiveScans> archives, std::shared_ptr<ScannedUntil> scanned_until,
                    Tasks::Start start_thread)
     : services_(std::move(services)),
       changed_(std::move(changed)),
@@ -40,9 +40,9 @@ void ScanLoop::run(const std::stop_token& stop) {
       archives.take();  // nobody else comes for what they wait to hand over
     }
   } const closing{*changed_, *archives_};
-  scanned_until_.begin();
+  scanned_until_->begin();
   while (!stop.stop_requested() && !changed_->files().is_closed() && !is_finished()) turn(stop);
-  scanned_until_.ended(scanned_until());
+  scanned_until_->ended(scanned_until());
   services_.cache->save(*services_.store);
   checker_.save_counts();
 }
@@ -54,7 +54,7 @@ void ScanLoop::turn(const std::stop_token& stop) {
   take_cloud_answer();
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
-  if (path) settle(*path, scan_changed(*path, services_, stop), stop);
+  if (path) settle(*path, scan_changed(*path, services_, *scanned_until_, stop), stop);
   if (path && stop.stop_requested()) was_cut_short_ = true;
   for (auto& [archive, result] : archives_->take()) settle(archive, std::move(result), stop);
   if (!path) note_progress(Moment::clock::now());
@@ -97,7 +97,7 @@ std::optional<platform::ToldUntil> ScanLoop::scanned_until() {
 void ScanLoop::note_progress(Moment now) {
   if (!note_progress_at_ || now < *note_progress_at_) return;
   const auto until = scanned_until();
-  if (until) scanned_until_.reached(*until);
+  if (until) scanned_until_->reached(*until);
   note_progress_at_ = until ? std::nullopt : std::optional(now + kBetweenNotes);
 }
 

@@ -18,7 +18,8 @@ namespace monitors {
 class ScanLoop {
  public:
   ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
-           std::shared_ptr<ArchiveScans> archives, ScannedUntil scanned_until, Tasks::Start start_thread);
+           std::shared_ptr<ArchiveScans> archives, std::shared_ptr<ScannedUntil> scanned_until,
+           Tasks::Start start_thread);
 
   /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);
@@ -41,7 +42,7 @@ class ScanLoop {
   const scans::Services services_;
   const std::shared_ptr<ChangedFiles> changed_;
   const std::shared_ptr<ArchiveScans> archives_;
-  ScannedUntil scanned_until_;
+  const std::shared_ptr<ScannedUntil> scanned_until_;
   const Tasks::Start start_thread_;
   RealtimeCloud cloud_;
   FileChecker checker_{services_, cloud_};

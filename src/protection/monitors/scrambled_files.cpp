@@ -20,7 +20,8 @@ constexpr std::size_t kFirstPiece = 4096;
 /// 7.5 of 8 bits a byte.
 constexpr float kRandom = 7.5F / 8;
 
-/// Compressed content looks random too, but says what it is.
+/// Compressed content looks random too, but says what it is. Each needs more than a small number: ransomware
+/// writes the length of its key first, or its version.
 constexpr std::array kKnownBeginnings = {
     "PK\3\4"sv,              // ZIP, and the documents that are one
     "PK\5\6"sv,              // empty ZIP
@@ -124,11 +125,16 @@ constexpr std::array kKnownBeginnings = {
     "FRM8"sv,              // DSD audio
     "#!AMR"sv,             // voice recordings
     "\x06\x0E\x2B\x34"sv,  // MXF: films
-    "\0\0\0\1"sv,          // H.264, H.265
+    "\0\0\0\1\x09"sv,      // H.264
+    "\0\0\0\1\x27"sv,      // H.264
+    "\0\0\0\1\x67"sv,      // H.264
+    "\0\0\0\1\x40\1"sv,    // H.265
+    "\0\0\0\1\x46\1"sv,    // H.265
     "%!PS"sv,              // PostScript
     "\x06\x06\xED\xF5"sv,  // InDesign
     "OTTO"sv,              // OpenType
-    "\0\1\0\0"sv,          // TrueType, Access
+    "\0\1\0\0\0"sv,        // TrueType
+    "\0\1\0\0Standard"sv,  // Access
     "\x7F"
     "ELF"sv,           // program
     "xar!"sv,          // macOS package

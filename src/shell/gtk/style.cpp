@@ -129,12 +129,10 @@ constexpr const char* kStyle = R"css(
 
 void use_style(const WindowSettings& window) {
   const auto& [red, green, blue] = window.background;
-  // The ground stands in the window until the page is drawn. The buttons grow with the page under them.
-  const std::string ours =
-      fmt::format("#main-window {{ background: rgb({}, {}, {}); }} #window-buttons {{ font-size: {}pt; }}",
-                  red, green, blue, 10 * font_growth());
+  // Stands in the window until the page is drawn.
+  const std::string ground = fmt::format("#main-window {{ background: rgb({}, {}, {}); }}", red, green, blue);
   const Owned<GtkCssProvider> provider(gtk_css_provider_new());
-  gtk_css_provider_load_from_data(provider.get(), (kStyle + ours).c_str(), -1, nullptr);
+  gtk_css_provider_load_from_data(provider.get(), (kStyle + ground).c_str(), -1, nullptr);
   gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
                                             GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }

@@ -6,10 +6,14 @@ namespace shell {
 
 namespace {
 
+void grow_with_font(GtkImage* image) { gtk_image_set_pixel_size(image, grow_with_text(12)); }
+
 void add_button(GtkWidget* row, const char* purpose, const char* icon, GCallback clicked, GtkWindow* window) {
   GtkWidget* button = gtk_button_new();
   GtkWidget* image = gtk_image_new_from_icon_name(icon, GTK_ICON_SIZE_MENU);
-  gtk_image_set_pixel_size(GTK_IMAGE(image), grow_with_text(12));
+  grow_with_font(GTK_IMAGE(image));
+  g_signal_connect_object(gtk_settings_get_default(), "notify::gtk-font-name", G_CALLBACK(grow_with_font),
+                          image, G_CONNECT_SWAPPED);
   gtk_container_add(GTK_CONTAINER(button), image);
   gtk_widget_set_tooltip_text(button, purpose);
   atk_object_set_name(gtk_widget_get_accessible(button), purpose);

@@ -202,6 +202,17 @@ INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, acti
   EXPECT_THAT(told, SizeIs(2500));
 }
 
+TEST_F(Report, AFileThatWasToldIsGoneOnceItHasAnotherName) {
+  find_file("first", 1s);
+  alert("alert", 1s);
+  send();
+  file().run("UPDATE threat_log SET path = '/none/renamed' WHERE path = '/none/first'").value();
+  const FleetReport report = send();
+  EXPECT_EQ(record::write(report.file_states), R"([{"ref":")" + file_ref("X", "/none/renamed") +
+                                                   R"(","state":"gone"},{"ref":")" +
+                                                   file_ref("X", "/none/first") + R"(","state":"gone"}])");
+}
+
 TEST_F(Report, AStoreThatCantTellTheFindingsIsNoEmptyList) {
   file().run("ALTER TABLE threat_log RENAME TO gone").value();
   EXPECT_EQ(build().file_states, std::nullopt);

@@ -63,6 +63,29 @@ TEST_F(ThreatLog, AReportDoesNotFollowItsContentToAnotherAccount) {
   EXPECT_EQ(store_->find_detection("1").value()->path, own.threat.path);
   store_->follow_content(found(folder_.path() / "renamed"));
   EXPECT_EQ(store_->find_detection("1").value()->path, folder_.path() / "renamed");
+
+  // What was in a folder for everybody may have been the person's.
+  types::Detection left = found(shared / "left");
+  left.sha256 = "other", left.threat.id = "2";
+  store_->insert_threat(left.threat, "usb", "reported", left.sha256).value();
+  left.threat.path = left.file = folder_.path() / "moved";
+  store_->follow_content(left);
+  const auto moved = store_->find_detection("2").value();
+  EXPECT_EQ(moved->path, left.threat.path);
+  EXPECT_FALSE(moved->of_others);
+}
+
+TEST_F(ThreatLog, AReportDoesNotFollowItsContentToALaterCopy) {
+  const std::string gone = folder_.path() / "gone", copy = folder_.path() / "copy";
+  store_->insert_threat({"1", "Evil", gone, "high", "trojan", ago(1h), ""}, "usb", "reported", "digest")
+      .value();
+  std::ofstream{copy} << "x";
+  const types::Detection found{{"2", "Evil", copy, "high", "trojan", ago(0s), ""}, "digest", copy};
+  store_->follow_content(found);
+  EXPECT_EQ(store_->find_detection("1").value()->path, gone);
+  std::filesystem::last_write_time(copy, std::filesystem::file_time_type::clock::now() - 2h);
+  store_->follow_content(found);
+  EXPECT_EQ(store_->find_detection("1").value()->path, copy);
 }
 
 TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {

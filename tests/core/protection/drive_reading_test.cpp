@@ -50,6 +50,16 @@ TEST_F(DriveReadingTest, GoesOnWhenNobodyTakesTheDriveAfterAll) {
   EXPECT_GE(pause(), DriveReading::kLongestPause);
 }
 
+TEST_F(DriveReadingTest, WhoeverAsksWithoutEndIsHeardNoMore) {
+  for (auto left = DriveReading::kPatience; left > 0s; left -= 1min) {
+    eject();
+    pause();
+    eject();
+    pause();
+  }
+  EXPECT_EQ(reading_.go_on(), stop_.get_token());
+}
+
 TEST_F(DriveReadingTest, APauseEndsWithTheDrive) {
   eject();
   clock_.in(1s, [&] { is_mounted_ = false; });

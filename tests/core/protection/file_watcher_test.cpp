@@ -243,7 +243,7 @@ TEST_F(FileWatcherTest, FindsAnUnfinishedDownloadAfterTheNextStart) {
   next_run.stop();
 }
 
-TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
+TEST(ScannedUntil, OutlivesStartsThatBreakOff) {
   const PrivateFolder folder;
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const times::Time moment = times::now() - 1h;
@@ -257,14 +257,70 @@ TEST(ScannedUntil, OutlivesThreeStartsThatBreakOff) {
   noted.reached({moment, {{"/a", 5}}});
   noted.reached({moment + 59s, {}});
   EXPECT_EQ(monitors::ScannedUntil(store, "/a").since()->folders.at("/a"), 5);
-  EXPECT_EQ(begin(), moment);
-  EXPECT_EQ(begin(), moment);
-  EXPECT_EQ(begin(), moment);
-  EXPECT_EQ(begin(), std::nullopt);
+  for (int broken_off = 0; broken_off < 10; ++broken_off) EXPECT_EQ(begin(), moment);
   noted.ended(std::nullopt);
   EXPECT_EQ(begin(), moment);
   noted.ended(platform::ToldUntil{moment + 59s, {}});
   EXPECT_EQ(begin(), moment + 59s);
+}
+
+/// Whether the file is scanned. An exception leaves the note as the program's end would.
+bool scans(
+    monitors::ScannedUntil& noted, const std::string& file, const std::function<void()>& scan = [] {}) {
+  bool is_scanned = false;
+  try {
+    noted.scan_noted(file, {}, [&] {
+      is_scanned = true;
+      scan();
+    });
+  } catch (const std::runtime_error&) {
+  }
+  return is_scanned;
+}
+void end_program() { throw std::runtime_error("as if the program ended"); }
+
+TEST(ScannedUntil, PassesOverOnlyTheFileThatEndsTheProgram) {
+  const PrivateFolder folder;
+  const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
+  int broken_off = 0;
+  for (bool goes_on = true; goes_on && broken_off < 10; broken_off += goes_on) {
+    monitors::ScannedUntil noted(store, "/a");
+    noted.begin();
+    EXPECT_TRUE(scans(noted, "/a/before"));
+    goes_on = scans(noted, "/a/bad", end_program);
+    if (goes_on) continue;
+    EXPECT_TRUE(scans(noted, "/a/after"));
+    noted.reached({times::now(), {}});
+    EXPECT_TRUE(scans(noted, "/a/bad")) << "it has changed since";
+  }
+  EXPECT_EQ(broken_off, 5);
+}
+
+TEST(ScannedUntil, WhatWasInHandTogetherIsScannedOneByOne) {
+  const PrivateFolder folder;
+  const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
+  const auto turns = std::make_shared<Turns>();
+  const auto start = [&](const char* folder) {
+    auto noted = std::make_unique<monitors::ScannedUntil>(store, folder, platform::Reach::Here, turns);
+    noted->begin();
+    return noted;
+  };
+  for (int broken_off = 0; broken_off < 3; ++broken_off) {
+    const auto a = start("/a"), b = start("/b");
+    scans(*a, "/a/bad", [&] {
+      scans(*b, "/b/good.zip", end_program);
+      end_program();
+    });
+  }
+  const auto a = start("/a"), b = start("/b");
+  std::atomic<bool> is_good_scanned = false;
+  std::jthread other;
+  EXPECT_TRUE(scans(*a, "/a/bad", [&] {
+    other = std::jthread([&] { is_good_scanned = scans(*b, "/b/good.zip"); });
+    std::this_thread::sleep_for(50ms);
+    EXPECT_FALSE(is_good_scanned);
+  }));
+  EXPECT_TRUE(soon([&] { return is_good_scanned.load(); }));
 }
 
 TEST(ScannedUntil, GoesOnFromWhatAnEarlierVersionNotedOfAllFolders) {
@@ -272,7 +328,7 @@ TEST(ScannedUntil, GoesOnFromWhatAnEarlierVersionNotedOfAllFolders) {
   const std::shared_ptr<db::Database> store = db::Database::open(folder.path()).value();
   const auto since = [&](const char* of) { return monitors::ScannedUntil(store, of).since()->moment; };
   const times::Time moment = times::now() - 1h;
-  const std::string note = R"({"moment":")" + times::rfc3339(moment) + R"(","folders":{"/a":5},"starts":0})";
+  const std::string note = R"({"moment":")" + times::rfc3339(moment) + R"(","folders":{"/a":5},"starts":3})";
   store->set_setting("realtime_scanned_until", note).value();
   EXPECT_EQ(since("/a"), moment);
   monitors::ScannedUntil(store, "/a").reached({moment + 1min, {}});

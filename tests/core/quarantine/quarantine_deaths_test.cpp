@@ -227,4 +227,27 @@ TEST_F(QuarantineDeaths, NothingFalseIsToldOfADiskThatIsAwayAtTheNextStart) {
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(QuarantineDeaths, WhoeverRestoresToADriveThatIsAwayIsToldToConnectIt) {
+  const fs::path stick = people_ / "stick", path = stick / "test.com";
+  const int failed = apart([&] {
+    fs::create_directories(stick);
+    if (::mount("none", stick.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    write(path, "bad");
+    const types::Detection found = {
+        engine::new_threat(path, "Test", "high", "Malware", types::Verdict::Malicious),
+        hasher::sha256_bytes("bad"), path};
+    const auto store = db::Database::open(data_).value();
+    quarantine::QuarantineVault vault(data_);
+    EXPECT_TRUE(quarantine::quarantine_threat(found, "usb", *store, vault));
+    ::umount(stick.c_str());
+    fs::remove(stick);
+    write(stick, "Only an administrator makes folders where drives are mounted.");
+    EXPECT_EQ(quarantine::restore_item(found.threat.id, *store, vault).error().message,
+              "The drive that it was on is not connected. Connect it, then restore the file.");
+    return HasFailure() ? 1 : 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
+
 }  // namespace

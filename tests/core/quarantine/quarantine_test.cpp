@@ -110,6 +110,19 @@ TEST_F(Quarantine, RefusesWhatIsNotTheFoundFileAndChangesNothing) {
   EXPECT_THAT(state_.scan.lock_anyway()->quarantined_ids, IsEmpty());
 }
 
+TEST_F(Quarantine, AReportThatFollowedItsFileIsNotTakenForANewOneInItsPlace) {
+  types::Detection found = find("first", "bad");
+  const std::string id = report(found);
+  store_->renew_report(id, found).value();
+  fs::rename(found.file, people_ / "renamed");
+  found.threat.path = people_ / "renamed";
+  store_->follow_content(found);
+  find("first", "bad");
+  EXPECT_EQ(decide(id), kNotCurrent);
+  EXPECT_EQ(store_->find_detection(id).value()->path, found.threat.path);
+  EXPECT_EQ(action(id), "reported");
+}
+
 TEST_F(Quarantine, AFileThatTwoFindersTakeAtOnceIsOneFinding) {
   const types::Detection scan = find("a.com", "bad", true);
   const types::Detection monitor = find("a.com", "bad", true);

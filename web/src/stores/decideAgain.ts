@@ -91,10 +91,9 @@ function open({ threats, reviewable_ids }: ScanProgress, file: Waiting): string 
   )?.id;
 }
 
-/** What a scan found at a file. A check keeps the ids of what it finds again; the protection service may give its own. */
+/** What a scan found at a file, under the name that it has now: under another one, nothing could be decided. */
 function foundOf(file: Waiting, threats: ThreatInfo[]): ThreatInfo | undefined {
-  const same = threats.find((threat) => threat.id === file.id);
-  return same ?? threats.find((threat) => fileKey(threat) === fileKey(file));
+  return threats.find((threat) => fileKey(threat) === fileKey(file));
 }
 
 const done = (text: string): Outcome => ({ done: true, text });

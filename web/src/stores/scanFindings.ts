@@ -45,14 +45,15 @@ const OWN_WORDS: Record<Finding["action"], Pick<FoundFile, "state" | "action">> 
   ignored: { state: "marked_safe", action: "allowed" },
 };
 
-/** The findings as their files stand now. The list of found files knows it, whoever decided; what isn't there yet, or is
- * one of too many, the scan tells itself. */
+/** The findings as their files stand now. The list of found files knows it, whoever decided, also of one that has another
+ * name by now; what isn't there yet, or is one of too many, the scan tells itself. */
 export function asTheyStand(findings: Finding[], files: FoundFile[]): StandingFinding[] {
   const known = new Map(files.map((file) => [fileKey(file), file]));
+  const byId = new Map(files.map((file) => [file.id, file]));
   return findings.map((finding) => {
-    const file = known.get(fileKey(finding));
-    const { name, severity, threat_type, state, action } =
+    const file = known.get(fileKey(finding)) ?? byId.get(finding.id);
+    const { path, name, severity, threat_type, state, action } =
       file && file.detected_at >= finding.detected_at ? file : { ...finding, ...OWN_WORDS[finding.action] };
-    return { ...finding, name, severity, threat_type, state, action };
+    return { ...finding, path, name, severity, threat_type, state, action };
   });
 }
