@@ -63,6 +63,7 @@ std::unordered_set<std::string> left_out_below(const std::filesystem::path& root
   for (const auto& other : rules.other_roots) leave_out(platform::real_place(other));
   const auto mounts = platform::mount_points();
   for (const auto& mount : mounts.elsewhere) leave_out(mount);
+  for (const auto& mount : mounts.here) platform::is_silent(mount, platform::kPatience);  // asks all at once
   for (const auto& mount : mounts.here) {
     if (!platform::answers(mount) && leave_out(mount)) ++silent;
   }

@@ -113,6 +113,7 @@ class ScanRun {
       return let_go;
     };
     const WalkRules rules = walk_rules_of(type_, roots_);
+    for (const auto& root : roots_) platform::is_silent(root, platform::kPatience);  // asks all at once
     for (const auto& root : roots_) {
       if (first_elsewhere_ == kNone && platform::leads_elsewhere(root)) {
         hand_over();

@@ -55,6 +55,8 @@ struct FileEvent {
   /// Of a name that is new here: a file had it before. Whoever renames one over another removes that without
   /// any event. Now and then this is told of a name that nobody had, but hardly ever of many.
   bool had_file = false;
+  /// Of a RenamedFrom, and of what came of it wherever that is watched: the same number.
+  uint32_t move = 0;
   friend bool operator==(const FileEvent&, const FileEvent&) = default;
 };
 

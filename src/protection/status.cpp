@@ -55,9 +55,10 @@ Folders needed_folders(const state::Module& module, const Engines& engines) {
 
 /// Adds the names of those that the system hides from the program. False when it hides every one.
 bool note_blocked(Folders folders, std::vector<std::string>& names) {
-  std::erase_if(folders, [](const auto& folder) {  // one that is silent is told as unwatched
-    return platform::leads_elsewhere(folder) || !platform::answers(folder, std::chrono::seconds(1));
-  });
+  constexpr std::chrono::seconds kPatience(1);
+  std::erase_if(folders, platform::leads_elsewhere);  // one that is silent is told as unwatched
+  for (const auto& folder : folders) platform::is_silent(folder, kPatience);  // asks all at once
+  std::erase_if(folders, [&](const auto& folder) { return !platform::answers(folder, kPatience); });
   const Folders blocked = platform_support::blocked_folders(folders);
   for (const std::filesystem::path& folder : blocked) {
     if (std::ranges::find(names, name_of(folder)) == names.end()) names.push_back(name_of(folder));

@@ -176,11 +176,11 @@ void FolderTrees::handle_file(const inotify_event& event, const std::string& pat
   } else if ((event.mask & IN_MOVED_FROM) != 0) {
     open_files_.erase(path);
     departed_[event.cookie] = {path};
-    tell(FileEventKind::RenamedFrom, path);
+    tell(FileEventKind::RenamedFrom, path, false, event.cookie);
   } else if ((event.mask & IN_MOVED_TO) != 0) {
     const bool is_renamed = departed_.erase(event.cookie) != 0;
     tell(is_renamed ? FileEventKind::RenamedTo : FileEventKind::MovedIn, path,
-         names_.add(event.wd, event.name));
+         names_.add(event.wd, event.name), event.cookie);
   } else if ((event.mask & IN_DELETE) != 0) {
     open_files_.erase(path);
     tell(FileEventKind::Removed, path);
@@ -201,11 +201,11 @@ void FolderTrees::end_gulp() {
   if (!is_looking() && !unwatched() && open_files_.empty()) untold_since_.reset();
 }
 
-void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file) {
+void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file, uint32_t move) {
   const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
   if (is_there && !reaches(path)) return;  // something is mounted there by now
   if (is_there) note_if_closed_to_us(path);
-  events_.push_back({.kind = kind, .path = std::move(path), .had_file = had_file});
+  events_.push_back({.kind = kind, .path = std::move(path), .had_file = had_file, .move = move});
 }
 
 void FolderTrees::keep_untold(times::Time since) {

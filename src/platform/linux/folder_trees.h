@@ -141,7 +141,7 @@ class FolderTrees {
   void handle_file(const inotify_event& event, const std::string& path);
   void end_gulp();
   void tell_linked_files();
-  void tell(FileEventKind kind, std::string path, bool had_file = false);
+  void tell(FileEventKind kind, std::string path, bool had_file = false, uint32_t move = 0);
   /// Whether it is.
   bool note_if_closed_to_us(const std::string& path);
   void tell_found(const std::string& path, FileEventKind kind);

@@ -37,7 +37,7 @@ void LostFiles::renamed(const std::string& folder, const std::string& old_kind) 
   const auto known = folders_.find(folder);
   if (known == folders_.end()) return;
   Kind* counted = kind_in(known->second, old_kind);
-  if (counted == nullptr) return;
+  if (counted == nullptr || counted->went <= 0) return;  // a new count may have begun
   if (counted->written > 0) {
     --counted->written;
   } else {

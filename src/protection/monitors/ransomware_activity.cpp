@@ -22,6 +22,7 @@ constexpr auto kAfterRemoval = 2s;
 constexpr auto kQuiet = 30s;
 /// It may make all its copies first.
 constexpr auto kUntilLost = 1h;
+constexpr std::size_t kMostMoves = 10'000;
 
 bool has_new_name(const platform::FileEvent& event) {
   using enum FileEventKind;
@@ -76,6 +77,26 @@ void RecentFiles::drop_old(Moment now) {
   });
 }
 
+void MovedFiles::came(uint32_t move, std::string kind) {
+  const auto kinds = kinds_.lock_anyway();
+  kinds->insert_or_assign(move, std::move(kind));
+  if (kinds->size() > kMostMoves) kinds->erase(kinds->begin());  // the oldest: the system counts up
+}
+
+std::optional<std::string> MovedFiles::kind_of(uint32_t move) {
+  const auto kinds = kinds_.lock_anyway();
+  const auto known = kinds->find(move);
+  return known == kinds->end() ? std::nullopt : std::optional(known->second);
+}
+
+void ActivityTracker::follow_moves() {
+  std::erase_if(departed_, [&](const auto& departed) {
+    const auto kind = moved_->kind_of(departed.first);
+    if (kind) stands_elsewhere(departed.second.path, *kind, true);
+    return kind.has_value();
+  });
+}
+
 void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now) {
   const std::filesystem::path folder = event.path.parent_path();
   drop_old(now);
@@ -85,7 +106,8 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
   } else if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
     harmless_by_name_.erase(event.path);
     lost_.went(folder, kind_of(event.path), now);
-    renamed_from_ = event.kind == FileEventKind::RenamedFrom ? event.path : "";
+    if (event.kind == FileEventKind::RenamedFrom && departed_.size() < kMostMoves)
+      departed_.insert_or_assign(event.move, Departed{event.path, now});
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
       last_removal_ = now;
@@ -123,6 +145,7 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
 
 bool ActivityTracker::looked(const SuspiciousFolder& suspicious, Moment now) {
   const auto& [folder, files, is_by_name] = suspicious;
+  follow_moves();
   if (is_by_name) {
     looked_at_by_name_.erase(folder);
     if (count_scrambled(files) >= kManyRansomRenames) return leave_alone(folder);
@@ -180,6 +203,7 @@ void ActivityTracker::wait_for_losses(const SuspiciousFolder& scrambled, Moment 
 
 std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
   std::vector<SuspiciousFolder> suspicious;
+  follow_moves();
   for (auto next = later_.begin(); next != later_.end();) {
     auto& [folder, changes] = *next;
     if (!changes.quiet_until || now < *changes.quiet_until) {
@@ -217,12 +241,20 @@ void ActivityTracker::count_in(const platform::FileEvent& event) {
   const std::string kind = kind_of(event.path);
   if (event.kind == FileEventKind::Written) return lost_.written(folder, kind);
   lost_.came(folder, kind);
-  if (event.kind != FileEventKind::RenamedTo || renamed_from_.empty()) return;
-  const std::filesystem::path old_folder = renamed_from_.parent_path();
-  const std::string old_kind = kind_of(std::exchange(renamed_from_, {}));
+  if (event.kind == FileEventKind::MovedIn) moved_->came(event.move, kind);
+  if (event.kind != FileEventKind::RenamedTo) return;
+  const auto departed = departed_.extract(event.move);
+  if (!departed) return;
+  const std::filesystem::path& was = departed.mapped().path;
+  stands_elsewhere(was, kind, was.parent_path() != folder);
+}
+
+void ActivityTracker::stands_elsewhere(const std::filesystem::path& was, const std::string& kind,
+                                       bool is_in_another) {
+  const std::string old_kind = kind_of(was);
   // A document with another ending may be encrypted afterwards.
-  const bool may_be_whole = old_kind == kind ? old_folder != folder : !is_document_or_text(old_kind);
-  if (may_be_whole) lost_.renamed(old_folder, old_kind);
+  const bool may_be_whole = old_kind == kind ? is_in_another : !is_document_or_text(old_kind);
+  if (may_be_whole) lost_.renamed(was.parent_path(), old_kind);
 }
 
 bool ActivityTracker::keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now) {
@@ -241,6 +273,7 @@ bool ActivityTracker::keep_for_later(const SuspiciousFile& file, bool is_counted
 void ActivityTracker::drop_old(Moment now) {
   if (now - dropped_old_at_ < kWindow) return;
   dropped_old_at_ = now;
+  std::erase_if(departed_, [&](const auto& departed) { return now - departed.second.when >= kWindow; });
   for (RecentFiles* files : {&changes_, &renames_, &ransom_renames_}) files->drop_old(now);
   lost_.drop_old(now, [this](const std::string& folder) {
     return later_.contains(folder) || scrambled_.contains(folder);

@@ -1,13 +1,17 @@
 #pragma once
 
+#include <cstdint>
 #include <deque>
 #include <filesystem>
+#include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "base/locked.h"
 #include "platform/file_events.h"
 #include "protection/monitors/lost_files.h"
 #include "protection/monitors/moment.h"
@@ -49,6 +53,18 @@ class RecentFiles {
   std::unordered_map<std::string, std::unordered_map<std::string, Change>> folders_;
 };
 
+/// What came into protected folders from outside. Each has a watch of its own: when a file moves from one to
+/// another, each tells its half, and either may come first. From any thread.
+class MovedFiles {
+ public:
+  void came(uint32_t move, std::string kind);
+  /// Nothing for what no protected folder got, or not yet.
+  std::optional<std::string> kind_of(uint32_t move);
+
+ private:
+  Locked<std::map<uint32_t, std::string>> kinds_;
+};
+
 /// What changes in a folder while its files are looked at, and in the quiet after that.
 struct LaterChanges {
   /// Nothing until the look has ended.
@@ -64,11 +80,15 @@ struct LaterChanges {
 /// takes something older away with it.
 class ActivityTracker {
  public:
-  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders)
-      : protected_(std::move(protected_folders)) {}
+  /// The trackers of all protected folders share what was `moved` between them.
+  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders,
+                           std::shared_ptr<MovedFiles> moved = std::make_shared<MovedFiles>())
+      : protected_(std::move(protected_folders)), moved_(std::move(moved)) {}
 
   void protect(std::filesystem::path folder) { protected_.push_back(std::move(folder)); }
 
+  /// To be called before what happened meanwhile is told: what left may stand in another folder by now.
+  void follow_moves();
   /// What happened to a file that is there.
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
   /// The same for one that isn't, or not any more. Nobody can look at it, but it counts.
@@ -87,6 +107,8 @@ class ActivityTracker {
   bool counts(const std::filesystem::path& file, Moment now) const;
   /// For a file that is new under this name, or written.
   void count_in(const platform::FileEvent& event);
+  /// What left its folder got this kind of name, in another folder or not.
+  void stands_elsewhere(const std::filesystem::path& was, const std::string& kind, bool is_in_another);
   /// Whether the file's folder is looked at or has its quiet, for which the change is kept.
   bool keep_for_later(const SuspiciousFile& file, bool is_counted, Moment now);
   /// How many older files have to be lost for an alert.
@@ -112,8 +134,13 @@ class ActivityTracker {
   std::unordered_set<std::string> harmless_by_name_;
   std::unordered_map<std::string, LaterChanges> later_;
   LostFiles lost_;
-  /// Of the file whose new name comes next.
-  std::filesystem::path renamed_from_;
+  struct Departed {
+    std::filesystem::path path;
+    Moment when;
+  };
+  /// By the numbers of their moves, for as long as nobody told where they went.
+  std::map<uint32_t, Departed> departed_;
+  std::shared_ptr<MovedFiles> moved_;
   struct Scrambled {
     Moment until;
     std::size_t enough_lost;

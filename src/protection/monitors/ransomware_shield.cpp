@@ -42,9 +42,10 @@ struct RansomwareShield::Suspicions {
     std::deque<Suspicion> waiting = {};
   };
 
-  Suspicions(const std::vector<std::filesystem::path>& protected_folders, std::shared_ptr<db::Database> store)
-      : persons(Activity{ActivityTracker(protected_folders)}),
-        others(Activity{ActivityTracker(protected_folders)}),
+  Suspicions(const std::vector<std::filesystem::path>& protected_folders, std::shared_ptr<MovedFiles> moved,
+             std::shared_ptr<db::Database> store)
+      : persons(Activity{ActivityTracker(protected_folders, moved)}),
+        others(Activity{ActivityTracker(protected_folders, moved)}),
         store(std::move(store)) {}
 
   void hear(const std::vector<platform::FileEvent>& events);
@@ -103,6 +104,7 @@ void raise_alert(const std::filesystem::path& folder, db::Database& store) {
 /// Whose file it is can't be told once it is gone.
 void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& events) {
   const Moment now = Moment::clock::now();
+  for (auto* activity : {&persons, &others}) activity->lock_anyway()->tracker.follow_moves();
   for (const platform::FileEvent& event : events) {
     const std::optional<bool> is_others = is_another_accounts(event);
     if (!is_others) {
@@ -152,7 +154,9 @@ void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
 
 RansomwareShield::RansomwareShield(Tasks& tasks, std::shared_ptr<platform::FileEvents> events,
                                    std::vector<std::filesystem::path> protected_dirs)
-    : protected_dirs_(std::move(protected_dirs)), sides_{&tasks, std::move(events)} {}
+    : protected_dirs_(std::move(protected_dirs)),
+      moved_(std::make_shared<MovedFiles>()),
+      sides_{&tasks, std::move(events)} {}
 
 std::vector<std::filesystem::path> RansomwareShield::get_default_protected_dirs() {
   using platform::PersonalFolder;
@@ -178,9 +182,9 @@ WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() co
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  return [=, store = store_](const auto&, platform::Reach,
-                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
-    const auto suspicions = std::make_shared<Suspicions>(places, store);
+  return [=, moved = moved_, store = store_](const auto&, platform::Reach,
+                                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(places, moved, store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
     return {.heard = suspicions,
             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -13,6 +15,7 @@
 #include "base/tasks.h"
 #include "platform/file_events.h"
 #include "platform/mounts.h"
+#include "protection/monitors/moment.h"
 
 namespace monitors {
 
@@ -55,9 +58,17 @@ struct WatchSides {
       Side& side = all.emplace_back(make(folder, reach, std::move(start_thread)));
       side.folder = folder;
       side.reach = reach;
-      side.receiver.events = [heard = side.heard, folder, all = folders](const auto& events) {
-        const Folders known = *all->lock_anyway();
-        if (is_told_by(folder, known)) heard->hear(events);
+      // To know it asks the system hundreds of things, and events may come 200 times a second. What is told
+      // twice meanwhile does no harm; what nobody tells would.
+      const auto tells_until = std::make_shared<std::atomic<Moment>>();
+      side.receiver.events = [=, heard = side.heard, all = folders](const auto& events) {
+        const Moment now = Moment::clock::now();
+        if (now >= tells_until->load()) {
+          const Folders known = *all->lock_anyway();
+          if (!is_told_by(folder, known)) return;
+          *tells_until = now + std::chrono::seconds(1);
+        }
+        heard->hear(events);
       };
       if (reach == platform::Reach::Here) TRY(side.start_threads());
       else side.receiver.begin = [start = side.start_threads] { start().ignore(); };

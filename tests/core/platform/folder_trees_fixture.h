@@ -56,7 +56,9 @@ class FolderTreesTest : public testing::Test {
       is_all = trees_.read_queue();
       trees_.look_on(std::chrono::seconds(1));
     }
-    return trees_.take_events();
+    auto events = trees_.take_events();
+    for (platform::FileEvent& event : events) event.move = 0;  // the system counts those of all
+    return events;
   }
 
   /// Also what only the mounts tell.

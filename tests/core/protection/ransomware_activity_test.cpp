@@ -45,6 +45,7 @@ class Activity : public testing::Test {
 
   Moment now_ = Moment::clock::now();
   ActivityTracker tracker_{{kDocuments}};
+  uint32_t move_ = 1;
   /// The last one.
   std::optional<monitors::SuspiciousFolder> found_;
 };
@@ -213,6 +214,32 @@ TEST_F(Activity, WhatIsOnlyMovedIsNotLost) {
       hear({RenamedTo, kDocuments / folder / "old" / name});
     }
     EXPECT_EQ(looked(scrambled, true), was_written);
+  }
+}
+
+TEST_F(Activity, WhatIsMovedToAnotherProtectedFolderIsNotLost) {
+  using enum FileEventKind;
+  const auto moved = std::make_shared<monitors::MovedFiles>();
+  const std::filesystem::path desktop = "/home/a/Desktop";
+  for (const bool is_told_first : {false, true}) {
+    for (const char* ending : {".docx", ".docx.x"}) {
+      ActivityTracker there({kDocuments, desktop}, moved);
+      tracker_ = ActivityTracker({kDocuments, desktop}, moved);
+      EXPECT_EQ(suspicious_after(Created, "a", ".x", 20), 20);
+      const auto leave = [&](int i) {
+        hear({.kind = RenamedFrom,
+              .path = kDocuments / "a" / (std::to_string(i) + ".docx"),
+              .move = move_ + i});
+      };
+      const auto come = [&](int i) {
+        there.hear({.kind = MovedIn, .path = desktop / (std::to_string(i) + ending), .move = move_ + i},
+                   now_);
+      };
+      for (int i = 0; i < 20; ++i) is_told_first ? come(i) : leave(i);
+      for (int i = 0; i < 20; ++i) is_told_first ? leave(i) : come(i);
+      move_ += 20;
+      EXPECT_EQ(looked(*found_, true), ending != std::string(".docx")) << "it may be encrypted afterwards";
+    }
   }
 }
 
