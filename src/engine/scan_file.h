@@ -33,8 +33,8 @@ struct Examiners {
   plugin::Engines engines = plugin::registered();
   /// Ends the look at a file soon, also in its middle; what scan_file gives then is incomplete.
   std::stop_token stop = {};
-  /// For a drive of this computer that somebody may want to take away: `stop` closes the file at once, however
-  /// slow the drive is and whoever is at work on it.
+  /// For a drive of this computer that somebody may want to take away: `stop` closes the file at once,
+  /// however slow the drive is and whoever is at work on it.
   bool is_removable = false;
 };
 

@@ -29,7 +29,8 @@ bool is_silent(const std::filesystem::path& path, std::chrono::seconds patience)
 /// From now on everybody's patience is a second at most, since the program ends.
 void lose_patience();
 
-/// Notes that somebody hangs there, for as long as `who` lives. Where too many do for too long, nobody answers.
+/// Notes that somebody hangs there, for as long as `who` lives. Where too many do for too long, nobody
+/// answers.
 void note_hanging(const std::filesystem::path& path, std::weak_ptr<const void> who);
 
 /// What `look` makes of what lies there. On this computer it looks at once, on the calling thread. Elsewhere

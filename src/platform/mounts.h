@@ -37,8 +37,8 @@ MountPoints mount_points();
 /// one elsewhere may wait for ever. What isn't there stays as it is.
 std::filesystem::path real_place(const std::filesystem::path& path);
 
-/// Whether what lies at this path is among the `elsewhere`. Follows no links: one on the way to a silent folder
-/// would be missed, and whoever then looks there may hang for ever.
+/// Whether what lies at this path is among the `elsewhere`. Follows no links: one on the way to a silent
+/// folder would be missed, and whoever then looks there may hang for ever.
 bool is_real_place_distant(const std::filesystem::path& real_place);
 /// The same of any path, wherever its links lead.
 bool leads_elsewhere(const std::filesystem::path& path);

@@ -31,8 +31,8 @@ inline Locked<std::map<std::string, std::string>> taken_at;
 Result<> note_taken(db::Database& store, const QuarantineVault& vault);
 
 /// Held by whoever decides what becomes of a file in quarantine, and by the start while it looks whether the
-/// list is true. Nobody holds it while another computer has to answer for a file that comes back: that file is
-/// in hand, and others go on.
+/// list is true. Nobody holds it while another computer has to answer for a file that comes back: that file
+/// is in hand, and others go on.
 inline std::mutex one_decision;
 /// Held instead, by whoever waits for that: of two files with one name, the second gets another.
 inline NamedLocks one_return_to;
