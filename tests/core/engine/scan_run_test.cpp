@@ -92,6 +92,9 @@ TEST_F(ScanRun, ReadsAProgramThatMayOnlyBeRunAndCountsWhatElseItCantRead) {
 }
 
 TEST_F(ScanRun, FindsAFolderAlsoWhenTooManyFilesAreOpen) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "the checks on types open files themselves";
+#endif
   write("a.txt", "clean");
   rlimit usual{};
   ::getrlimit(RLIMIT_NOFILE, &usual);
