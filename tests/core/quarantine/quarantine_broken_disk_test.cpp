@@ -58,6 +58,7 @@ TEST_F(BrokenDisk, AFileThatWasLeavingAsItBrokeOffIsNamedAndKept) {
         EXPECT_EQ(action(id), "reported");
         EXPECT_EQ(quarantine::items(*store_, vault_)->size(), 1u);
         EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
+        EXPECT_FALSE(quarantine::restore_item(id, *store_, vault_).ok());
       }
       EXPECT_TRUE(let_write(true));
       quarantine::settle_under_way(*store_, vault_).value();
