@@ -250,7 +250,8 @@ Result<> bring_back(std::string_view id, db::Database& store, QuarantineVault& v
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   std::unique_lock decision(one_decision);
   TRY(refuse_hanging(id));
-  return bring_back(id, store, vault, restore, std::move(decision));
+  const bool is_begun = TRY(is_on_its_way_back(id, store));  // it may stand in its place by now
+  return bring_back(id, store, vault, is_begun ? restore_or_finish : restore, std::move(decision));
 }
 
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {
