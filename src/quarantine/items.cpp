@@ -14,7 +14,7 @@ Result<std::vector<db::QuarantineItem>> items(db::Database& store, const Quarant
       in_question.insert(item.id);
   const auto hanging = std::set(*in_hand_elsewhere.lock_anyway());
   std::erase_if(items, [&](const auto& item) {
-    return hanging.contains(item.id) || (in_question.contains(item.id) && !vault.has_file(item.id));
+    return in_question.contains(item.id) && (hanging.contains(item.id) || !vault.has_file(item.id));
   });
   for (db::QuarantineItem& item : TRY(store.restored_quarantine_items())) {
     if (vault.has_file(item.id)) items.push_back(std::move(item));

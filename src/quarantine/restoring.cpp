@@ -15,9 +15,23 @@ namespace {
 
 constexpr std::string_view kWriting = "Failed to write restored file";
 
-/// Whoever hangs with the file in a folder that doesn't answer still has it in hand.
+/// Whoever waits or hangs with the file in a distant folder still has it in hand.
 Result<> refuse_hanging(std::string_view id) {
-  return in_hand_elsewhere.lock_anyway()->contains(id) ? does_not_answer() : Result<>();
+  if (!in_hand_elsewhere.lock_anyway()->contains(id)) return {};
+  return error::quarantine("The file is being moved already. Its folder answers slowly, or not at all.");
+}
+
+AppError is_not_connected() {
+  return error::quarantine("The drive that it was on is not connected. Connect it, then restore the file.");
+}
+
+/// While nobody can tell whether the file has left its place, it may stand there still, also under another
+/// name. A restore would forget that.
+Result<> refuse_unsettled(std::string_view id, const Result<QuarantinedFile>& file, db::Database& store) {
+  const auto taking = TRY(store.quarantine_items_under_way("taking"));
+  if (std::ranges::count(taking, id, &db::QuarantineItem::id) == 0) return {};
+  left_under_way.raise();
+  return file.ok() && !is_connected(*file) ? is_not_connected() : does_not_answer();
 }
 
 /// Whether the vault has the file. Waits for whoever takes one in: until then it may have to stay in its
@@ -110,8 +124,7 @@ Result<std::filesystem::path> put_back(std::string_view id, db::Database& store,
                                        Attempt& attempt, const std::stop_token& given_up) {
   const QuarantinedFile file = TRY(vault.describe(id));
   auto made = make_folder(file.path.parent_path());
-  if (!made.ok() && !is_connected(file))
-    return error::quarantine("The drive that it was on is not connected. Connect it, then restore the file.");
+  if (!made.ok() && !is_connected(file)) return is_not_connected();
   platform::HeldFolder folder = TRY(std::move(made));
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);
@@ -143,6 +156,7 @@ Result<> restore(std::string_view id, db::Database& store, QuarantineVault& vaul
   }
   TRY(note_taken(store, vault));  // once it is back, nobody can tell any more when it had left
   const auto file = vault.describe(id);
+  TRY(refuse_unsettled(id, file, store));
   if (file.ok() && file->size > room_at(file->path.parent_path()))
     return or_tell(kWriting, Result<>(error::io(ENOSPC)));
   // Should the program die from here on, the next start sees that the file is to come back.
@@ -236,7 +250,8 @@ Result<> bring_back(std::string_view id, db::Database& store, QuarantineVault& v
 Result<> restore_item(std::string_view id, db::Database& store, QuarantineVault& vault) {
   std::unique_lock decision(one_decision);
   TRY(refuse_hanging(id));
-  return bring_back(id, store, vault, restore, std::move(decision));
+  const bool is_begun = TRY(is_on_its_way_back(id, store));  // it may stand in its place by now
+  return bring_back(id, store, vault, is_begun ? restore_or_finish : restore, std::move(decision));
 }
 
 Result<> go_on_restoring(std::string_view id, db::Database& store, QuarantineVault& vault) {

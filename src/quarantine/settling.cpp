@@ -36,9 +36,11 @@ Result<bool> never_left(std::string_view id, const QuarantinedFile& file, Quaran
 Result<> settle_taking(const db::QuarantineItem& item, db::Database& store, QuarantineVault& vault) {
   if (TRY(vault.holds(item.id))) {
     const auto file = vault.describe(item.id);
-    const auto is_in_its_place = !file.ok()           ? Result<bool>(false)
-                                 : is_in_sight(*file) ? never_left(item.id, *file, vault)
-                                                      : does_not_answer();
+    auto is_in_its_place = !file.ok()           ? Result<bool>(false)
+                           : is_in_sight(*file) ? never_left(item.id, *file, vault)
+                                                : does_not_answer();
+    // Once its disk is unmounted, it looks as if the file had left.
+    if (file.ok() && !is_connected(*file)) is_in_its_place = does_not_answer();
     if (!is_in_its_place.ok()) {
       TRY(store.mark_threat_reported(item.id));
       return is_in_its_place.error();
@@ -161,10 +163,12 @@ Result<> settle_under_way(db::Database& store, QuarantineVault& vault) {
     mounts.insert(platform::mount_elsewhere(item.original_path));
   mounts.erase("");
   for (const std::string& mount : mounts) {
-    // Who takes something there may hang, and has the rest settled at the end.
+    // Who takes something there may hang; the rest is settled later.
     const std::unique_lock nobody_takes(one_taking_from.of(mount), std::try_to_lock);
     if (nobody_takes) note(settle_takings(mount, store, vault), all);
   }
+  // Its lock may just have been held, or its mount have come or gone in between.
+  if (!TRY(store.quarantine_items_under_way("taking")).empty()) note(does_not_answer(), all);
   {
     const std::lock_guard nobody_decides(one_decision);
     for (const auto& item : TRY(store.quarantine_items_under_way("deleting")))

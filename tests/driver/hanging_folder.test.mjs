@@ -312,16 +312,23 @@ test("a slow line is no silent one, however much is written there", { ...asRoot,
   };
 
   await scan(made.folder);
-  const item = (await driver.result("get_quarantine_items")).find(({ file_name }) => file_name === "large.zip");
-  await driver.result("restore_quarantine_item", { itemId: item.id });
+  const listed = () => driver.result("get_quarantine_items");
+  const isLarge = ({ file_name }) => file_name === "large.zip";
+  const restored = [];
+  for (const { id } of (await listed()).sort((one, other) => isLarge(other) - isLarge(one))) {
+    restored.push(driver.result("restore_quarantine_item", { itemId: id }));
+    await sleep(500);
+  }
+  assert.equal((await listed()).length, 2, "the small one waits for its turn");
+  await Promise.all(restored);
   assert.ok(readFileSync(large).equals(content));
 
   await driver.result("backup_file", { path: large });
   writeFileSync(large, "now");
   const notes = dirname(putFile(made.folder, "notes/first.txt", "Dear Anna"));
-  const restored = driver.result("restore_backup", { originalPath: large, version: 1 });
+  const back = driver.result("restore_backup", { originalPath: large, version: 1 });
   await scan(notes);
-  await restored;
+  await back;
   assert.ok(readFileSync(large).equals(content));
 });
 

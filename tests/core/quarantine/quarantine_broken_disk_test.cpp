@@ -58,6 +58,7 @@ TEST_F(BrokenDisk, AFileThatWasLeavingAsItBrokeOffIsNamedAndKept) {
         EXPECT_EQ(action(id), "reported");
         EXPECT_EQ(quarantine::items(*store_, vault_)->size(), 1u);
         EXPECT_FALSE(quarantine::settle_under_way(*store_, vault_).ok());
+        EXPECT_FALSE(quarantine::restore_item(id, *store_, vault_).ok());
       }
       EXPECT_TRUE(let_write(true));
       quarantine::settle_under_way(*store_, vault_).value();
@@ -99,6 +100,25 @@ TEST_F(BrokenDisk, AFileIsBackOnceItsNameIsOnTheDisk) {
   EXPECT_EQ(names(), 1u);
   EXPECT_TRUE(store_->is_trusted(found.sha256));
   EXPECT_FALSE(vault_.has_file(id));
+}
+
+TEST_F(BrokenDisk, WhoeverRestoresAFileAgainGetsItOnce) {
+  int failed = 0;
+  for (int step = 0; step < 20; ++step) {
+    SCOPED_TRACE(step);
+    const types::Detection found = find("a.com", std::to_string(step), true);
+    ASSERT_TRUE(quarantine::quarantine_threat(found, "usb", *store_, vault_));
+    file_steps::lose_answer(step);
+    const Result<> restored = quarantine::restore_item(found.threat.id, *store_, vault_);
+    file_steps::interrupt(-1, {});
+    failed += !restored.ok();
+    if (!restored.ok()) quarantine::restore_item(found.threat.id, *store_, vault_).value();
+    ASSERT_EQ(names(), 1u);
+    ASSERT_EQ(read(found.file), std::to_string(step));
+    ASSERT_TRUE(quarantine::items(*store_, vault_)->empty());
+    fs::remove(found.file);
+  }
+  EXPECT_GT(failed, 3);
 }
 
 }  // namespace
