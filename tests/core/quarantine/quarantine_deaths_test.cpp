@@ -240,10 +240,16 @@ TEST_F(QuarantineDeaths, WhoeverRestoresToADriveThatIsAwayIsToldToConnectIt) {
     quarantine::QuarantineVault vault(data_);
     EXPECT_TRUE(quarantine::quarantine_threat(found, "usb", *store, vault));
     ::umount(stick.c_str());
+    const auto refuses = [&] {
+      const Result<> restored = quarantine::restore_item(found.threat.id, *store, vault);
+      return !restored.ok() &&
+             restored.error().message.starts_with("The drive that it was on is not connected.");
+    };
+    EXPECT_TRUE(refuses());
+    EXPECT_TRUE(fs::is_empty(stick)) << "the drive would hide it";
     fs::remove(stick);
     write(stick, "Only an administrator makes folders where drives are mounted.");
-    EXPECT_EQ(quarantine::restore_item(found.threat.id, *store, vault).error().message,
-              "The drive that it was on is not connected. Connect it, then restore the file.");
+    EXPECT_TRUE(refuses());
     return HasFailure() ? 1 : 0;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";
