@@ -187,10 +187,10 @@ std::size_t ActivityTracker::lost_for(const SuspiciousFolder& scrambled) const {
   LostFiles::Kinds kinds;
   for (const SuspiciousFile& file : scrambled.files)
     if (file.is_scrambled == true) kinds.insert(kind_of(file.path));
-  const std::size_t lost =
-      is_kept_by_a_program(folder, protected_) ? lost_.documents_in(folder, kinds) : lost_.in(folder, kinds);
+  const LostFiles::Lost lost = lost_.in(folder, kinds);
+  const std::size_t here = is_kept_by_a_program(folder, protected_) ? lost.documents : lost.all;
   // Copies may lie below their originals. Later, what people delete up there has nothing to do with them.
-  return later_.contains(folder) ? lost + lost_.documents_above(folder) : lost;
+  return later_.contains(folder) ? here + lost_.documents_above(folder) : here;
 }
 
 void ActivityTracker::wait_for_losses(const SuspiciousFolder& scrambled, Moment now) {
