@@ -77,23 +77,13 @@ void RecentFiles::drop_old(Moment now) {
   });
 }
 
-void MovedFiles::came(uint32_t move, std::string kind) {
-  const auto kinds = kinds_.lock_anyway();
-  kinds->insert_or_assign(move, std::move(kind));
-  if (kinds->size() > kMostMoves) kinds->erase(kinds->begin());  // the oldest: the system counts up
-}
-
-std::optional<std::string> MovedFiles::kind_of(uint32_t move) {
-  const auto kinds = kinds_.lock_anyway();
-  const auto known = kinds->find(move);
-  return known == kinds->end() ? std::nullopt : std::optional(known->second);
-}
-
 void ActivityTracker::follow_moves() {
+  const auto kinds = moved_->kinds.lock_anyway();
   std::erase_if(departed_, [&](const auto& departed) {
-    const auto kind = moved_->kind_of(departed.first);
-    if (kind) stands_elsewhere(departed.second.path, *kind, true);
-    return kind.has_value();
+    const auto came = kinds->find(departed.first);
+    if (came == kinds->end()) return false;
+    stands_elsewhere(departed.second.path, came->second, true);
+    return true;
   });
 }
 
@@ -217,16 +207,15 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
       ++next;
     }
   }
-  for (auto next = scrambled_.begin(); next != scrambled_.end();) {
-    const auto& [folder, waiting] = *next;
+  std::erase_if(scrambled_, [&](const auto& scrambled) {
+    const auto& [folder, waiting] = scrambled;
     const bool has_lost = lost_for(waiting.scrambled) >= waiting.enough_lost;
     if (has_lost) {
       suspicious.push_back(waiting.scrambled);
       later_[folder].quiet_until.reset();
     }
-    if (has_lost || now >= waiting.until) next = scrambled_.erase(next);
-    else ++next;
-  }
+    return has_lost || now >= waiting.until;
+  });
   return suspicious;
 }
 
@@ -241,7 +230,11 @@ void ActivityTracker::count_in(const platform::FileEvent& event) {
   const std::string kind = kind_of(event.path);
   if (event.kind == FileEventKind::Written) return lost_.written(folder, kind);
   lost_.came(folder, kind);
-  if (event.kind == FileEventKind::MovedIn) moved_->came(event.move, kind);
+  if (event.kind == FileEventKind::MovedIn) {
+    const auto kinds = moved_->kinds.lock_anyway();
+    kinds->insert_or_assign(event.move, kind);
+    if (kinds->size() > kMostMoves) kinds->erase(kinds->begin());  // the oldest: the system counts up
+  }
   if (event.kind != FileEventKind::RenamedTo) return;
   const auto departed = departed_.extract(event.move);
   if (!departed) return;

@@ -101,7 +101,6 @@ void raise_alert(const std::filesystem::path& folder, db::Database& store) {
 
 }  // namespace
 
-/// Whose file it is can't be told once it is gone.
 void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& events) {
   const Moment now = Moment::clock::now();
   for (auto* activity : {&persons, &others}) activity->lock_anyway()->tracker.follow_moves();
@@ -223,13 +222,11 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
     if (const auto unwatched = trial->unwatched()) return unwatched->error;
     return sides_.add(added, kFailed, side_maker());
   };
-  if (sides_.folders) TRY(error::or_tell("Failed to watch " + added.native(), watch()));
-  for (const auto& side : sides_.all) {
-    for (auto* activity : {&side.heard->persons, &side.heard->others})
-      activity->lock_anyway()->tracker.protect(platform::real_place(added));
-  }
   protected_dirs_.push_back(added);
-  return {};
+  if (!sides_.folders) return {};
+  Result<> watched = error::or_tell("Failed to watch " + added.native(), watch());
+  if (!watched.ok()) protected_dirs_.pop_back();
+  return watched;
 }
 
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {
