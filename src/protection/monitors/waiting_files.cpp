@@ -23,9 +23,8 @@ std::set<std::string_view> all_of(const std::string& names) {
 }
 
 std::string each_once(const std::string& names) {
-  const std::set<std::string_view> known = all_of(names);
   std::string kept;
-  for (const std::string_view name : known) kept.append(name) += '\0';
+  for (const std::string_view name : all_of(names)) kept.append(name) += '\0';
   return kept;
 }
 
@@ -110,16 +109,11 @@ void WaitingFiles::look_for_all() {
 }
 
 void WaitingFiles::forget_missed() {
-  for (auto next = folders_.begin(); next != folders_.end();) {
-    Folder& folder = next->second;
+  for (auto& [path, folder] : folders_) {
     folder.missed = {};
-    if (!folder.names.empty()) {
-      ++next;
-      continue;
-    }
-    turns_.erase(folder.turn);
-    next = folders_.erase(next);
+    if (folder.names.empty()) turns_.erase(folder.turn);
   }
+  std::erase_if(folders_, [](const auto& folder) { return folder.second.names.empty(); });
 }
 
 }  // namespace monitors
