@@ -93,7 +93,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
   if (has_new_name(event) || event.kind == FileEventKind::Written) {
     lost_.changed(folder, now);
     count_in(event);
-  } else if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
+  } else if (platform::removes_name(event.kind)) {
     harmless_by_name_.erase(event.path);
     lost_.went(folder, kind_of(event.path), now);
     if (event.kind == FileEventKind::RenamedFrom && departed_.size() < kMostMoves)

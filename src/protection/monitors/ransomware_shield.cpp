@@ -82,8 +82,7 @@ std::filesystem::path without_last_slash(const std::filesystem::path& folder) {
 
 /// Whose file it is. Nothing when it is gone.
 std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
-  using enum platform::FileEventKind;
-  if (event.kind == Removed || event.kind == RenamedFrom) return std::nullopt;
+  if (platform::removes_name(event.kind)) return std::nullopt;
   const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
   if (!facts.ok()) return std::nullopt;
   return platform::is_another_accounts(facts->owner);
