@@ -42,11 +42,9 @@ struct RansomwareShield::Suspicions {
     std::deque<Suspicion> waiting = {};
   };
 
-  Suspicions(const std::vector<std::filesystem::path>& protected_folders, std::shared_ptr<MovedFiles> moved,
-             std::shared_ptr<db::Database> store)
-      : persons(Activity{ActivityTracker(protected_folders, moved)}),
-        others(Activity{ActivityTracker(protected_folders, moved)}),
-        store(std::move(store)) {}
+  /// With a tracker that has heard nothing yet.
+  Suspicions(const ActivityTracker& tracker, std::shared_ptr<db::Database> store)
+      : persons(Activity{tracker}), others(Activity{tracker}), store(std::move(store)) {}
 
   void hear(const std::vector<platform::FileEvent>& events);
   /// False when nothing waits.
@@ -180,9 +178,9 @@ WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() co
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  return [=, moved = moved_, store = store_](const auto&, platform::Reach,
-                                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
-    const auto suspicions = std::make_shared<Suspicions>(places, moved, store);
+  return [=, tracker = ActivityTracker(places, moved_), store = store_](
+             const auto&, platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(tracker, store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
     return {.heard = suspicions,
             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },
