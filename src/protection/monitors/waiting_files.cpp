@@ -94,8 +94,8 @@ void WaitingFiles::look_for_all() {
   constexpr int kRounds = 20;
   std::size_t found = 0;
   for (auto& [path, folder] : folders_) {
-    const bool may_be_silent =
-        platform::is_real_place_distant(path);  // and whoever closes the queue must not wait
+    // Whoever closes the queue must not wait for a silent folder.
+    const bool may_be_silent = platform::is_real_place_distant(path);
     const std::string names = std::exchange(folder.names, {});
     for (const std::string_view name : all_of(names)) {
       std::string& place = !may_be_silent && is_gone(path + std::string(name)) ? folder.missed : folder.names;
