@@ -194,19 +194,16 @@ void ActivityTracker::wait_for_losses(const SuspiciousFolder& scrambled, Moment 
 std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
   std::vector<SuspiciousFolder> suspicious;
   follow_moves();
-  for (auto next = later_.begin(); next != later_.end();) {
-    auto& [folder, changes] = *next;
-    if (!changes.quiet_until || now < *changes.quiet_until) {
-      ++next;
-    } else if (changes.files.size() < kManyChanges) {
-      next = later_.erase(next);
-    } else {
-      changes.files.resize(kFilesToCheck);
-      suspicious.push_back({folder, {changes.files.begin(), changes.files.end()}});
-      changes = {};
-      ++next;
-    }
+  const auto is_quiet_over = [&](const LaterChanges& changes) {
+    return changes.quiet_until && now >= *changes.quiet_until;
+  };
+  for (auto& [folder, changes] : later_) {
+    if (!is_quiet_over(changes) || changes.files.size() < kManyChanges) continue;
+    changes.files.resize(kFilesToCheck);
+    suspicious.push_back({folder, {changes.files.begin(), changes.files.end()}});
+    changes = {};
   }
+  std::erase_if(later_, [&](const auto& later) { return is_quiet_over(later.second); });
   std::erase_if(scrambled_, [&](const auto& scrambled) {
     const auto& [folder, waiting] = scrambled;
     const bool has_lost = lost_for(waiting.scrambled) >= waiting.enough_lost;

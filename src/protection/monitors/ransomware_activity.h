@@ -56,7 +56,7 @@ class RecentFiles {
 /// What came into protected folders from outside. Each has a watch of its own: when a file moves from one to
 /// another, each tells its half, and either may come first.
 struct MovedFiles {
-  /// What kinds of files they are, by the numbers of their moves.
+  /// What kinds of files they are, by the numbers of their moves. Whoever holds a tracker may lock them.
   Locked<std::map<uint32_t, std::string>> kinds;
 };
 
