@@ -33,7 +33,7 @@ class LostFiles {
   struct Lost {
     std::size_t all = 0;
     std::size_t documents = 0;
-    std::size_t documents_before = 0;
+    std::size_t documents_before = 0;  ///< in the count before this one
   };
   /// Of documents and texts, each that went and that no other has followed. Of anything else only what went
   /// beyond all that came: backups, clips and temporary files come and go.
