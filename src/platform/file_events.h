@@ -45,6 +45,11 @@ enum class FileEventKind {
   FolderRenamed,
 };
 
+/// Whether nothing has the told name any more.
+constexpr bool removes_name(FileEventKind kind) {
+  return kind == FileEventKind::Removed || kind == FileEventKind::RenamedFrom;
+}
+
 /// Of everything that is not a folder, but for FolderRenamed: a name may stand for a link, a pipe or a
 /// device, so look before opening it. By the time it is told, anything may have happened to it again.
 struct FileEvent {

@@ -202,7 +202,7 @@ void FolderTrees::end_gulp() {
 }
 
 void FolderTrees::tell(FileEventKind kind, std::string path, bool had_file, uint32_t move) {
-  const bool is_there = kind != FileEventKind::Removed && kind != FileEventKind::RenamedFrom;
+  const bool is_there = !removes_name(kind);
   if (is_there && !reaches(path)) return;  // something is mounted there by now
   if (is_there) note_if_closed_to_us(path);
   events_.push_back({.kind = kind, .path = std::move(path), .had_file = had_file, .move = move});

@@ -11,11 +11,6 @@ namespace monitors {
 
 namespace {
 
-bool brings_content(platform::FileEventKind kind) {
-  using enum platform::FileEventKind;
-  return kind != Removed && kind != RenamedFrom;
-}
-
 /// Whether browsers call a file like this while they download it. It gets its last name right after it was
 /// written: whoever takes it in that moment makes the download fail, and tells of a name that nobody knows.
 bool is_unfinished_download(const std::filesystem::path& file) {
@@ -33,7 +28,7 @@ void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
     if (event.kind == platform::FileEventKind::FolderRenamed) {
       for (PathQueue* queue : queues()) queue->folder_renamed(event.was, event.path);
       renames_.lock_anyway()->emplace_back(event.was, event.path);
-    } else if (brings_content(event.kind)) {
+    } else if (!platform::removes_name(event.kind)) {
       hear_of(event.path);
     }
   }

@@ -71,13 +71,12 @@ void FileWatcher::stop() {
 
 void FileWatcher::finish() {
   if (!is_running()) return sides_.stop();
-  const auto here = std::ranges::partition(
-      sides_.all, [](const Sides::Side& side) { return side.reach == platform::Reach::Elsewhere; });
-  for (Sides::Side& side : here) {
+  for (Sides::Side& side : sides_.all) {
+    if (side.reach == platform::Reach::Elsewhere) continue;
     finishing_.push_back(side.heard);
     side.heard->finish(std::move(side.watch));
   }
-  sides_.all.erase(here.begin(), here.end());
+  std::erase_if(sides_.all, [](const Sides::Side& side) { return side.reach == platform::Reach::Here; });
   sides_.stop();
   logging::info("Real-time file watcher works off what waits");
 }

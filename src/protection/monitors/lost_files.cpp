@@ -12,31 +12,18 @@ void LostFiles::changed(const std::string& folder, Moment now) {
   known.changed_at = now;
 }
 
-void LostFiles::came(const std::string& folder, const std::string& kind) {
-  const auto known = folders_.find(folder);
-  if (known != folders_.end()) count(known->second, kind, 1);
-}
-
 void LostFiles::went(const std::string& folder, const std::string& kind, Moment now) {
   constexpr std::size_t kMostFolders = 10'000;
-  auto known = folders_.find(folder);
-  if (known == folders_.end()) {
-    if (folders_.size() >= kMostFolders) return;
-    known = folders_.emplace(folder, Folder{.since = now}).first;
-  }
-  count(known->second, kind, -1);
+  if (folders_.size() < kMostFolders) folders_.try_emplace(folder, Folder{.since = now});
+  count(folder, kind, -1);
 }
 
 void LostFiles::written(const std::string& folder, const std::string& kind) {
-  const auto known = folders_.find(folder);
-  if (known == folders_.end()) return;
-  if (Kind* counted = kind_in(known->second, kind)) ++counted->written;
+  if (Kind* counted = kind_in(folder, kind)) ++counted->written;
 }
 
 void LostFiles::renamed(const std::string& folder, const std::string& old_kind) {
-  const auto known = folders_.find(folder);
-  if (known == folders_.end()) return;
-  Kind* counted = kind_in(known->second, old_kind);
+  Kind* counted = kind_in(folder, old_kind);
   if (counted == nullptr || counted->went <= 0) return;  // a new count may have begun
   if (counted->written > 0) {
     --counted->written;
@@ -46,16 +33,19 @@ void LostFiles::renamed(const std::string& folder, const std::string& old_kind) 
   }
 }
 
-LostFiles::Kind* LostFiles::kind_in(Folder& folder, const std::string& kind) {
+LostFiles::Kind* LostFiles::kind_in(const std::string& folder, const std::string& kind) {
   constexpr std::size_t kMostKinds = 1000;
-  const auto known = folder.kinds.find(kind);
-  if (known != folder.kinds.end()) return &known->second;
+  const auto counted = folders_.find(folder);
+  if (counted == folders_.end()) return nullptr;
+  auto& kinds = counted->second.kinds;
+  const auto known = kinds.find(kind);
+  if (known != kinds.end()) return &known->second;
   const bool is_document = is_document_or_text(kind);
-  if (!is_document && folder.kinds.size() >= kMostKinds) return nullptr;
-  return &folder.kinds.emplace(kind, Kind{is_document}).first->second;
+  if (!is_document && kinds.size() >= kMostKinds) return nullptr;
+  return &kinds.emplace(kind, Kind{is_document}).first->second;
 }
 
-void LostFiles::count(Folder& folder, const std::string& kind, int change) {
+void LostFiles::count(const std::string& folder, const std::string& kind, int change) {
   Kind* counted = kind_in(folder, kind);
   if (counted == nullptr) return;
   counted->now += change;
@@ -91,7 +81,7 @@ LostFiles::Lost LostFiles::lost_of(const Folder& folder, const Kinds& scrambled)
   return lost;
 }
 
-LostFiles::Lost LostFiles::lost_in(const std::string& folder, const Kinds& scrambled) const {
+LostFiles::Lost LostFiles::in(const std::string& folder, const Kinds& scrambled) const {
   const auto known = folders_.find(folder);
   return known == folders_.end() ? Lost() : lost_of(known->second, scrambled);
 }
@@ -100,7 +90,7 @@ std::size_t LostFiles::documents_above(std::filesystem::path folder) const {
   std::size_t lost = 0;
   while (folder != folder.root_path()) {
     folder = folder.parent_path();
-    const Lost here = lost_in(folder);
+    const Lost here = in(folder);
     lost += here.documents + here.documents_before;
   }
   return lost;

@@ -19,7 +19,7 @@ class LostFiles {
   /// Something comes into this folder, or is written there. After a pause that begins a new count: what was
   /// lost before has nothing to do with it.
   void changed(const std::string& folder, Moment now);
-  void came(const std::string& folder, const std::string& kind);
+  void came(const std::string& folder, const std::string& kind) { count(folder, kind, 1); }
   void went(const std::string& folder, const std::string& kind, Moment now);
   void written(const std::string& folder, const std::string& kind);
   /// What went is still there, in another place or under another name. It is lost only if somebody wrote it
@@ -30,16 +30,16 @@ class LostFiles {
   void drop_old(Moment now, const std::function<bool(const std::string& folder)>& wanted);
 
   using Kinds = std::unordered_set<std::string>;
+  struct Lost {
+    std::size_t all = 0;
+    std::size_t documents = 0;
+    std::size_t documents_before = 0;  ///< in the count before this one
+  };
   /// Of documents and texts, each that went and that no other has followed. Of anything else only what went
   /// beyond all that came: backups, clips and temporary files come and go.
   /// Of the kinds that are scrambled now, each document that went: what followed is none. But of anything
   /// else nothing: whoever keeps fewer backups has lost no other file.
-  std::size_t in(const std::string& folder, const Kinds& scrambled) const {
-    return lost_in(folder, scrambled).all;
-  }
-  std::size_t documents_in(const std::string& folder, const Kinds& scrambled) const {
-    return lost_in(folder, scrambled).documents;
-  }
+  Lost in(const std::string& folder, const Kinds& scrambled = {}) const;
   /// Whoever puts copies into a folder may take the originals from one above it. This has the count before,
   /// too: what happens in a new folder is told after that.
   std::size_t documents_above(std::filesystem::path folder) const;
@@ -60,17 +60,11 @@ class LostFiles {
     std::size_t documents_before = 0;
     std::unordered_map<std::string, Kind> kinds = {};
   };
-  struct Lost {
-    std::size_t all = 0;
-    std::size_t documents = 0;
-    std::size_t documents_before = 0;
-  };
-  /// Nothing once there are too many.
-  static Kind* kind_in(Folder& folder, const std::string& kind);
-  static void count(Folder& folder, const std::string& kind, int change);
+  /// Nothing where nobody counts, or once there are too many.
+  Kind* kind_in(const std::string& folder, const std::string& kind);
+  void count(const std::string& folder, const std::string& kind, int change);
   static bool has_paused(const Folder& folder, Moment now);
   static Lost lost_of(const Folder& folder, const Kinds& scrambled = {});
-  Lost lost_in(const std::string& folder, const Kinds& scrambled = {}) const;
 
   std::unordered_map<std::string, Folder> folders_;
 };

@@ -1,6 +1,5 @@
 #include "protection/monitors/quarantine_retries.h"
 
-#include <algorithm>
 #include <array>
 
 namespace monitors {
@@ -14,17 +13,13 @@ constexpr std::array<std::chrono::seconds, 6> kDelays = {2s, 5s, 15s, 30s, 60s, 
 
 std::optional<Moment> QuarantineRetries::failed(const std::string& path, Moment now, bool is_others) {
   // Nobody came for it: its folder has another name.
-  std::erase_if(entries_, [&](const Entry& entry) { return now > entry.due + kDelays.back(); });
-  const auto known = std::ranges::find(entries_, path, &Entry::path);
-  const std::size_t tries = known == entries_.end() ? 0 : known->tries;
-  settled(path);
-  if (tries == kDelays.size() || (is_others && entries_.size() >= 1000)) return std::nullopt;
-  entries_.push_back({path, tries + 1, now + kDelays[tries]});
-  return entries_.back().due;
-}
-
-void QuarantineRetries::settled(const std::string& path) {
-  std::erase_if(entries_, [&](const Entry& entry) { return entry.path == path; });
+  std::erase_if(tries_, [&](const auto& known) { return now > known.second.next + kDelays.back(); });
+  const auto known = tries_.extract(path);
+  const std::size_t count = known ? known.mapped().count : 0;
+  if (count == kDelays.size() || (is_others && tries_.size() >= 1000)) return std::nullopt;
+  const Moment next = now + kDelays[count];
+  tries_[path] = {count + 1, next};
+  return next;
 }
 
 }  // namespace monitors

@@ -2,7 +2,7 @@
 
 #include <optional>
 #include <string>
-#include <vector>
+#include <unordered_map>
 
 #include "protection/monitors/moment.h"
 
@@ -16,16 +16,15 @@ class QuarantineRetries {
   /// thousand, and only so many of those are tried again.
   std::optional<Moment> failed(const std::string& path, Moment now, bool is_others = false);
   /// The file was dealt with, or is no longer harmful, or gone.
-  void settled(const std::string& path);
+  void settled(const std::string& path) { tries_.erase(path); }
 
  private:
-  struct Entry {
-    std::string path;
-    std::size_t tries = 0;
-    Moment due;
+  struct Tries {
+    std::size_t count = 0;
+    Moment next;
   };
 
-  std::vector<Entry> entries_;
+  std::unordered_map<std::string, Tries> tries_;
 };
 
 }  // namespace monitors

@@ -77,23 +77,13 @@ void RecentFiles::drop_old(Moment now) {
   });
 }
 
-void MovedFiles::came(uint32_t move, std::string kind) {
-  const auto kinds = kinds_.lock_anyway();
-  kinds->insert_or_assign(move, std::move(kind));
-  if (kinds->size() > kMostMoves) kinds->erase(kinds->begin());  // the oldest: the system counts up
-}
-
-std::optional<std::string> MovedFiles::kind_of(uint32_t move) {
-  const auto kinds = kinds_.lock_anyway();
-  const auto known = kinds->find(move);
-  return known == kinds->end() ? std::nullopt : std::optional(known->second);
-}
-
 void ActivityTracker::follow_moves() {
+  const auto kinds = moved_->kinds.lock_anyway();
   std::erase_if(departed_, [&](const auto& departed) {
-    const auto kind = moved_->kind_of(departed.first);
-    if (kind) stands_elsewhere(departed.second.path, *kind, true);
-    return kind.has_value();
+    const auto came = kinds->find(departed.first);
+    if (came == kinds->end()) return false;
+    stands_elsewhere(departed.second.path, came->second, true);
+    return true;
   });
 }
 
@@ -103,7 +93,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
   if (has_new_name(event) || event.kind == FileEventKind::Written) {
     lost_.changed(folder, now);
     count_in(event);
-  } else if (event.kind == FileEventKind::Removed || event.kind == FileEventKind::RenamedFrom) {
+  } else if (platform::removes_name(event.kind)) {
     harmless_by_name_.erase(event.path);
     lost_.went(folder, kind_of(event.path), now);
     if (event.kind == FileEventKind::RenamedFrom && departed_.size() < kMostMoves)
@@ -187,10 +177,10 @@ std::size_t ActivityTracker::lost_for(const SuspiciousFolder& scrambled) const {
   LostFiles::Kinds kinds;
   for (const SuspiciousFile& file : scrambled.files)
     if (file.is_scrambled == true) kinds.insert(kind_of(file.path));
-  const std::size_t lost =
-      is_kept_by_a_program(folder, protected_) ? lost_.documents_in(folder, kinds) : lost_.in(folder, kinds);
+  const LostFiles::Lost lost = lost_.in(folder, kinds);
+  const std::size_t here = is_kept_by_a_program(folder, protected_) ? lost.documents : lost.all;
   // Copies may lie below their originals. Later, what people delete up there has nothing to do with them.
-  return later_.contains(folder) ? lost + lost_.documents_above(folder) : lost;
+  return later_.contains(folder) ? here + lost_.documents_above(folder) : here;
 }
 
 void ActivityTracker::wait_for_losses(const SuspiciousFolder& scrambled, Moment now) {
@@ -204,29 +194,25 @@ void ActivityTracker::wait_for_losses(const SuspiciousFolder& scrambled, Moment 
 std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
   std::vector<SuspiciousFolder> suspicious;
   follow_moves();
-  for (auto next = later_.begin(); next != later_.end();) {
-    auto& [folder, changes] = *next;
-    if (!changes.quiet_until || now < *changes.quiet_until) {
-      ++next;
-    } else if (changes.files.size() < kManyChanges) {
-      next = later_.erase(next);
-    } else {
-      changes.files.resize(kFilesToCheck);
-      suspicious.push_back({folder, {changes.files.begin(), changes.files.end()}});
-      changes = {};
-      ++next;
-    }
+  const auto is_quiet_over = [&](const LaterChanges& changes) {
+    return changes.quiet_until && now >= *changes.quiet_until;
+  };
+  for (auto& [folder, changes] : later_) {
+    if (!is_quiet_over(changes) || changes.files.size() < kManyChanges) continue;
+    changes.files.resize(kFilesToCheck);
+    suspicious.push_back({folder, {changes.files.begin(), changes.files.end()}});
+    changes = {};
   }
-  for (auto next = scrambled_.begin(); next != scrambled_.end();) {
-    const auto& [folder, waiting] = *next;
+  std::erase_if(later_, [&](const auto& later) { return is_quiet_over(later.second); });
+  std::erase_if(scrambled_, [&](const auto& scrambled) {
+    const auto& [folder, waiting] = scrambled;
     const bool has_lost = lost_for(waiting.scrambled) >= waiting.enough_lost;
     if (has_lost) {
       suspicious.push_back(waiting.scrambled);
       later_[folder].quiet_until.reset();
     }
-    if (has_lost || now >= waiting.until) next = scrambled_.erase(next);
-    else ++next;
-  }
+    return has_lost || now >= waiting.until;
+  });
   return suspicious;
 }
 
@@ -241,7 +227,11 @@ void ActivityTracker::count_in(const platform::FileEvent& event) {
   const std::string kind = kind_of(event.path);
   if (event.kind == FileEventKind::Written) return lost_.written(folder, kind);
   lost_.came(folder, kind);
-  if (event.kind == FileEventKind::MovedIn) moved_->came(event.move, kind);
+  if (event.kind == FileEventKind::MovedIn) {
+    const auto kinds = moved_->kinds.lock_anyway();
+    kinds->insert_or_assign(event.move, kind);
+    if (kinds->size() > kMostMoves) kinds->erase(kinds->begin());  // the oldest: the system counts up
+  }
   if (event.kind != FileEventKind::RenamedTo) return;
   const auto departed = departed_.extract(event.move);
   if (!departed) return;

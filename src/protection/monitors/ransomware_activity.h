@@ -54,15 +54,10 @@ class RecentFiles {
 };
 
 /// What came into protected folders from outside. Each has a watch of its own: when a file moves from one to
-/// another, each tells its half, and either may come first. From any thread.
-class MovedFiles {
- public:
-  void came(uint32_t move, std::string kind);
-  /// Nothing for what no protected folder got, or not yet.
-  std::optional<std::string> kind_of(uint32_t move);
-
- private:
-  Locked<std::map<uint32_t, std::string>> kinds_;
+/// another, each tells its half, and either may come first.
+struct MovedFiles {
+  /// What kinds of files they are, by the numbers of their moves. Whoever holds a tracker may lock them.
+  Locked<std::map<uint32_t, std::string>> kinds;
 };
 
 /// What changes in a folder while its files are looked at, and in the quiet after that.
@@ -84,8 +79,6 @@ class ActivityTracker {
   explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders,
                            std::shared_ptr<MovedFiles> moved = std::make_shared<MovedFiles>())
       : protected_(std::move(protected_folders)), moved_(std::move(moved)) {}
-
-  void protect(std::filesystem::path folder) { protected_.push_back(std::move(folder)); }
 
   /// To be called before what happened meanwhile is told: what left may stand in another folder by now.
   void follow_moves();

@@ -42,11 +42,9 @@ struct RansomwareShield::Suspicions {
     std::deque<Suspicion> waiting = {};
   };
 
-  Suspicions(const std::vector<std::filesystem::path>& protected_folders, std::shared_ptr<MovedFiles> moved,
-             std::shared_ptr<db::Database> store)
-      : persons(Activity{ActivityTracker(protected_folders, moved)}),
-        others(Activity{ActivityTracker(protected_folders, moved)}),
-        store(std::move(store)) {}
+  /// With a tracker that has heard nothing yet.
+  Suspicions(const ActivityTracker& tracker, std::shared_ptr<db::Database> store)
+      : persons(Activity{tracker}), others(Activity{tracker}), store(std::move(store)) {}
 
   void hear(const std::vector<platform::FileEvent>& events);
   /// False when nothing waits.
@@ -82,8 +80,7 @@ std::filesystem::path without_last_slash(const std::filesystem::path& folder) {
 
 /// Whose file it is. Nothing when it is gone.
 std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
-  using enum platform::FileEventKind;
-  if (event.kind == Removed || event.kind == RenamedFrom) return std::nullopt;
+  if (platform::removes_name(event.kind)) return std::nullopt;
   const Result<files::Facts> facts = files::facts(event.path, files::Links::Refuse);
   if (!facts.ok()) return std::nullopt;
   return platform::is_another_accounts(facts->owner);
@@ -101,7 +98,6 @@ void raise_alert(const std::filesystem::path& folder, db::Database& store) {
 
 }  // namespace
 
-/// Whose file it is can't be told once it is gone.
 void RansomwareShield::Suspicions::hear(const std::vector<platform::FileEvent>& events) {
   const Moment now = Moment::clock::now();
   for (auto* activity : {&persons, &others}) activity->lock_anyway()->tracker.follow_moves();
@@ -182,9 +178,9 @@ WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() co
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  return [=, moved = moved_, store = store_](const auto&, platform::Reach,
-                                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
-    const auto suspicions = std::make_shared<Suspicions>(places, moved, store);
+  return [=, tracker = ActivityTracker(places, moved_), store = store_](
+             const auto&, platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(tracker, store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
     return {.heard = suspicions,
             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },
@@ -223,13 +219,11 @@ Result<> RansomwareShield::add_protected_dir(const std::filesystem::path& folder
     if (const auto unwatched = trial->unwatched()) return unwatched->error;
     return sides_.add(added, kFailed, side_maker());
   };
-  if (sides_.folders) TRY(error::or_tell("Failed to watch " + added.native(), watch()));
-  for (const auto& side : sides_.all) {
-    for (auto* activity : {&side.heard->persons, &side.heard->others})
-      activity->lock_anyway()->tracker.protect(platform::real_place(added));
-  }
   protected_dirs_.push_back(added);
-  return {};
+  if (!sides_.folders) return {};
+  Result<> watched = error::or_tell("Failed to watch " + added.native(), watch());
+  if (!watched.ok()) protected_dirs_.pop_back();
+  return watched;
 }
 
 void RansomwareShield::remove_protected_dir(const std::filesystem::path& folder) {

@@ -10,7 +10,7 @@
 
 namespace monitors {
 
-class MovedFiles;
+struct MovedFiles;
 
 /// Watches the folders in which people keep their work, and raises an alert when the files of one are being
 /// encrypted. It stops nothing and keeps no copies. Its owner keeps it behind a lock.

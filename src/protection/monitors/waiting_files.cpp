@@ -23,9 +23,8 @@ std::set<std::string_view> all_of(const std::string& names) {
 }
 
 std::string each_once(const std::string& names) {
-  const std::set<std::string_view> known = all_of(names);
   std::string kept;
-  for (const std::string_view name : known) kept.append(name) += '\0';
+  for (const std::string_view name : all_of(names)) kept.append(name) += '\0';
   return kept;
 }
 
@@ -95,8 +94,8 @@ void WaitingFiles::look_for_all() {
   constexpr int kRounds = 20;
   std::size_t found = 0;
   for (auto& [path, folder] : folders_) {
-    const bool may_be_silent =
-        platform::is_real_place_distant(path);  // and whoever closes the queue must not wait
+    // Whoever closes the queue must not wait for a silent folder.
+    const bool may_be_silent = platform::is_real_place_distant(path);
     const std::string names = std::exchange(folder.names, {});
     for (const std::string_view name : all_of(names)) {
       std::string& place = !may_be_silent && is_gone(path + std::string(name)) ? folder.missed : folder.names;
@@ -110,16 +109,11 @@ void WaitingFiles::look_for_all() {
 }
 
 void WaitingFiles::forget_missed() {
-  for (auto next = folders_.begin(); next != folders_.end();) {
-    Folder& folder = next->second;
+  for (auto& [path, folder] : folders_) {
     folder.missed = {};
-    if (!folder.names.empty()) {
-      ++next;
-      continue;
-    }
-    turns_.erase(folder.turn);
-    next = folders_.erase(next);
+    if (folder.names.empty()) turns_.erase(folder.turn);
   }
+  std::erase_if(folders_, [](const auto& folder) { return folder.second.names.empty(); });
 }
 
 }  // namespace monitors
