@@ -47,7 +47,9 @@ class DelegatedCommands : public testing::Test {
     const auto file = folder_.path() / id;
     files::replace(file, id).value();
     vault_->quarantine_file(file, id).value();
-    store_->insert_quarantine_item({id, id, file, "Own", "high", "2025-01-02T00:00:00+00:00", 1}).value();
+    const std::string at = "2025-01-02T00:00:00+00:00";
+    store_->insert_quarantine_item({id, id, file, "Own", "high", at, 1}).value();
+    store_->finish_quarantine(id, at).value();
     return file;
   }
 
