@@ -198,9 +198,8 @@ void Database::follow_content(const types::Detection& found) {
     // The last row of a file tells what became of it.
     (*writer)
         ->change(
-            "UPDATE threat_log SET path = ?2, of_others = ?3, rowid = (SELECT MAX(rowid) + 1 FROM "
-            "threat_log) "
-            "WHERE id = ?1 AND action_taken = 'reported'",
+            "UPDATE threat_log SET path = ?2, of_others = ?3, "
+            "rowid = (SELECT MAX(rowid) + 1 FROM threat_log) WHERE id = ?1 AND action_taken = 'reported'",
             report->id, found.threat.path, of_others)
         .ignore();
   }

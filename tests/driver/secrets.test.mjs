@@ -13,6 +13,15 @@ function save(driver, siteName, passwordValue) {
   });
 }
 
+async function keepsAPassword(home, keyring) {
+  const first = await started(home, keyring);
+  assert.equal((await save(first, "bank", "geheim")).ok, null);
+  await first.end();
+  const second = await started(home, keyring);
+  assert.equal((await second.call("get_password", { id: "bank" })).ok, "geheim");
+  await second.end();
+}
+
 const refused = "The password vault cannot be opened: the Keychain refused: ";
 
 test("one process seals, another opens, and a keyring that is locked costs nothing", async (t) => {
@@ -24,12 +33,7 @@ test("one process seals, another opens, and a keyring that is locked costs nothi
   await onFreshAccount.end();
 
   await keyring.unlock();
-  const first = await started(home, keyring);
-  assert.equal((await save(first, "bank", "geheim")).ok, null);
-  await first.end();
-  const second = await started(home, keyring);
-  assert.equal((await second.call("get_password", { id: "bank" })).ok, "geheim");
-  await second.end();
+  await keepsAPassword(home, keyring);
 
   await keyring.lock();
   const whileLocked = await started(home, keyring);
@@ -58,12 +62,7 @@ test("KDE's wallet is used where the login opened it, and nobody is asked to ope
   }
 
   await keyring.giveWayToWallet("open");
-  const first = await started(home, keyring);
-  assert.equal((await save(first, "bank", "geheim")).ok, null);
-  await first.end();
-  const second = await started(home, keyring);
-  assert.equal((await second.call("get_password", { id: "bank" })).ok, "geheim");
-  await second.end();
+  await keepsAPassword(home, keyring);
 });
 
 test("processes that start at once share one key", async (t) => {

@@ -18,6 +18,17 @@ using platform::FolderTrees;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+/// Whether these trees tell a file that is written now.
+bool tells_new(FolderTrees& trees, const std::filesystem::path& file) {
+  std::ofstream(file) << "content";
+  do {
+    trees.read_queue();
+    trees.look_on(1s);
+  } while (trees.is_looking());
+  const auto told = trees.take_events();
+  return std::ranges::find(told, file, &FileEvent::path) != told.end();
+}
+
 TEST_F(FolderTreesTest, WatchesTheUpperFoldersLeavesRoomForOthersAndTellsWhatItMisses) {
   const int failed = apart([&] {
     std::ofstream limit("/proc/sys/user/max_inotify_watches");
@@ -80,18 +91,11 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
     FolderTrees& trees = trees_ = FolderTrees::open(top_).value();
-    const auto tells = [&](const std::filesystem::path& file) {
-      write(file);
-      do {
-        trees.read_queue();
-        trees.look_on(1s);
-      } while (trees.is_looking());
-      const auto told = trees.take_events();
-      return std::ranges::find(told, file, &FileEvent::path) != told.end();
-    };
     trees.watch();
-    if (!tells(top_ / "file")) return 3;
-    const auto is_watched = [&](int other) { return tells(top_ / std::to_string(other) / "file"); };
+    if (!tells_new(trees, top_ / "file")) return 3;
+    const auto is_watched = [&](int other) {
+      return tells_new(trees, top_ / std::to_string(other) / "file");
+    };
     const auto all_others = std::views::iota(0, 20);
     if (std::ranges::count_if(all_others, is_watched) != 3) return 4;
     const int another_programs = ::inotify_init1(0);
@@ -100,13 +104,13 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveThePersonsTheirWatches) {
     }
     const std::filesystem::path own = top_ / "a/b/c/d/e/f/g/h";
     std::filesystem::create_directories(own);
-    if (!tells(own / "first") || !tells(own / "second")) return 5;
+    if (!tells_new(trees, own / "first") || !tells_new(trees, own / "second")) return 5;
     if (std::ranges::count_if(all_others, is_watched) != 1 || trees.unwatched()) return 6;
 
     // There is room for the others' by and by, and then they are found.
     std::filesystem::remove_all(top_ / "a");
     for (int i = 0; i < 18; ++i) std::filesystem::remove_all(top_ / std::to_string(i));
-    tells(top_ / "file");
+    tells_new(trees, top_ / "file");
     trees.retry();
     return is_watched(18) && is_watched(19) ? 0 : 7;
   });
@@ -120,32 +124,24 @@ TEST_F(FolderTreesTest, OthersFoldersLeaveTheirWatchesToThePersonsInAnotherTree)
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
     trees_ = FolderTrees::open(top_).value();
     FolderTrees shared = FolderTrees::open(elsewhere_).value();
-    const auto tells = [&](FolderTrees& trees, const std::filesystem::path& file) {
-      write(file);
-      do {
-        trees.read_queue();
-        trees.look_on(1s);
-      } while (trees.is_looking());
-      const auto told = trees.take_events();
-      return std::ranges::find(told, file, &FileEvent::path) != told.end();
-    };
     const auto others_watched = [&] {
       return std::ranges::count_if(std::views::iota(0, 20), [&](int other) {
-        return tells(shared, elsewhere_ / std::to_string(other) / "file");
+        return tells_new(shared, elsewhere_ / std::to_string(other) / "file");
       });
     };
     shared.watch();
     trees_.watch();
-    if (!tells(shared, elsewhere_ / "file") || others_watched() != 3) return 3;
+    if (!tells_new(shared, elsewhere_ / "file") || others_watched() != 3) return 3;
     const std::filesystem::path own = top_ / "a/b/c/d/e/f/g/h";
     std::filesystem::create_directories(own);
-    if (!tells(trees_, own / "first") || !tells(trees_, own / "second") || trees_.unwatched()) return 4;
+    if (!tells_new(trees_, own / "first") || !tells_new(trees_, own / "second") || trees_.unwatched())
+      return 4;
     if (others_watched() != 1) return 5;
 
     std::filesystem::remove_all(top_ / "a");
-    tells(trees_, top_ / "file");
+    tells_new(trees_, top_ / "file");
     shared.retry();
-    tells(shared, elsewhere_ / "file");
+    tells_new(shared, elsewhere_ / "file");
     return others_watched() > 1 ? 0 : 6;
   });
   if (failed == 2) GTEST_SKIP() << "no user namespaces here";
