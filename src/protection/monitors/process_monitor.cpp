@@ -60,16 +60,14 @@ Coverage ProcessMonitor::coverage(db::Database&) const {
               "tools, and records each one once while it runs."};
 }
 
-Result<> ProcessMonitor::start(std::shared_ptr<state::AppState> state, std::shared_ptr<db::Database> store) {
-  return thread_.start("", [state = std::move(state), store = std::move(store), list = list_processes_,
-                            clock = clock_](const std::stop_token& stop) {
+Result<> ProcessMonitor::start(scans::Services services) {
+  return run([state = services.state, store = services.store, list = list_processes_,
+              clock = clock_](const std::stop_token& stop) {
     logging::info("Process monitor started");
     Instances known;
     while (clock->wait(stop, state->gaming_mode ? 60s : 10s)) known = look(list(), known, *store);
     logging::info("Process monitor stopped");
   });
 }
-
-void ProcessMonitor::stop() { thread_.stop(); }
 
 }  // namespace monitors

@@ -84,13 +84,13 @@ Result<> UsbGuard::start(scans::Services services) {
                       known = list_drives_().value_or({})](const std::stop_token& stop) {
     Watch(services, list_drives, known, *clock).run(stop);
   };
-  TRY(thread_.start("", watch));
+  TRY(run(watch));
   logging::info("USB Guard started");
   return {};
 }
 
 void UsbGuard::stop() {
-  thread_.stop();
+  PollingMonitor::stop();
   logging::info("USB Guard stopped");
 }
 

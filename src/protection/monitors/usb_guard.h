@@ -4,10 +4,8 @@
 #include <functional>
 #include <set>
 
-#include "base/clock.h"
 #include "protection/monitors/file_checker.h"
-#include "protection/monitors/monitor.h"
-#include "protection/monitors/monitor_thread.h"
+#include "protection/monitors/polling_monitor.h"
 #include "protection/monitors/stored_names.h"
 
 namespace monitors {
@@ -17,7 +15,7 @@ inline StoredNames trusted_drives(db::Database& store) { return {store, "usb_tru
 
 /// Looks through every drive that is plugged in while it runs, but for trusted ones. Its owner keeps it
 /// behind a lock.
-class UsbGuard : public Monitor {
+class UsbGuard : public PollingMonitor {
  public:
   static constexpr std::string_view kModule = "usb-guard";
   /// The folders of all drives that are there now.
@@ -26,7 +24,7 @@ class UsbGuard : public Monitor {
   /// Stopped.
   explicit UsbGuard(Tasks& tasks, ListDrives list_drives = get_mounted_drives,
                     const Clock& clock = system_clock())
-      : thread_(tasks), list_drives_(std::move(list_drives)), clock_(&clock) {}
+      : PollingMonitor(tasks, clock), list_drives_(std::move(list_drives)) {}
 
   static Result<std::set<std::filesystem::path>> get_mounted_drives();
 
@@ -35,12 +33,9 @@ class UsbGuard : public Monitor {
 
   Result<> start(scans::Services services) override;
   void stop() override;
-  bool is_running() const override { return thread_.is_running(); }
 
  private:
-  MonitorThread thread_;
   ListDrives list_drives_;
-  const Clock* clock_;
 };
 
 }  // namespace monitors

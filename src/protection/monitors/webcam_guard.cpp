@@ -52,14 +52,14 @@ Coverage WebcamGuard::coverage(db::Database& store) const {
                          allowed)};
 }
 
-Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
+Result<> WebcamGuard::start(scans::Services services) {
   if (is_running()) return {};
   // An expected name in the list would allow whatever program takes that name.
-  TRY(allowed_apps(*store).change([](std::set<std::string>& names) {
+  TRY(allowed_apps(*services.store).change([](std::set<std::string>& names) {
     for (const std::string& expected : expected_names()) names.erase(expected);
   }));
-  return thread_.start("", [store = std::move(store), read_uses = read_uses_, events = events_,
-                            clock = clock_](const std::stop_token& stop) {
+  return run([store = services.store, read_uses = read_uses_, events = events_,
+              clock = clock_](const std::stop_token& stop) {
     logging::info("Webcam/Mic guard started");
     SessionTracker sessions;
     do {
@@ -70,8 +70,6 @@ Result<> WebcamGuard::start(std::shared_ptr<db::Database> store) {
     logging::info("Webcam/Mic guard stopped");
   });
 }
-
-void WebcamGuard::stop() { thread_.stop(); }
 
 std::vector<DeviceAccessEvent> WebcamGuard::get_recent_events() const {
   const auto held = events_->lock_anyway();

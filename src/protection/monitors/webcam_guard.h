@@ -6,11 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "base/clock.h"
 #include "base/locked.h"
 #include "protection/monitors/device_uses.h"
-#include "protection/monitors/monitor.h"
-#include "protection/monitors/monitor_thread.h"
+#include "protection/monitors/polling_monitor.h"
 #include "protection/monitors/stored_names.h"
 
 namespace monitors {
@@ -34,22 +32,19 @@ struct DeviceAccessEvent {
 
 /// Raises an alert when an app that the person did not allow uses the camera or the microphone. It blocks
 /// none. Its owner keeps it behind a lock.
-class WebcamGuard : public Monitor {
+class WebcamGuard : public PollingMonitor {
  public:
   static constexpr std::string_view kModule = "webcam";
 
   /// Stopped. This system keeps no record of uses, so there is nothing to read unless somebody hands it in.
   explicit WebcamGuard(Tasks& tasks, ReadDeviceUses read_uses = no_device_uses,
                        const Clock& clock = system_clock())
-      : thread_(tasks), read_uses_(std::move(read_uses)), clock_(&clock) {}
+      : PollingMonitor(tasks, clock), read_uses_(std::move(read_uses)) {}
 
   std::string_view name() const override { return "webcam guard"; }
   Coverage coverage(db::Database& store) const override;
 
-  Result<> start(scans::Services services) override { return start(std::move(services.store)); }
-  Result<> start(std::shared_ptr<db::Database> store);
-  void stop() override;
-  bool is_running() const override { return thread_.is_running(); }
+  Result<> start(scans::Services services) override;
 
   /// The newest 100 since the program began, oldest first.
   std::vector<DeviceAccessEvent> get_recent_events() const;
@@ -59,9 +54,7 @@ class WebcamGuard : public Monitor {
 
   static void note(const DeviceUse& use, db::Database& store, Events& events);
 
-  MonitorThread thread_;
   ReadDeviceUses read_uses_;
-  const Clock* clock_;
   std::shared_ptr<Events> events_ = std::make_shared<Events>();
 };
 

@@ -43,7 +43,7 @@ TEST_F(ProcessMonitorTest, TellsOfEachInstanceOnce) {
   monitors::ProcessMonitor monitor(tasks, next, clock);
   const auto state = std::make_shared<state::AppState>();
   state->gaming_mode = true;
-  monitor.start(state, store).value();
+  monitor.start({.state = state, .store = store}).value();
   looked.get_future().wait();
   monitor.stop();
   EXPECT_THAT(looks, IsEmpty());

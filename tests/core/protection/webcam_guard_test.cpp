@@ -72,7 +72,7 @@ TEST_F(WebcamGuardTest, RemembersUsesAndTellsOfThoseNotAllowed) {
       uses.push_back({R"(C:\)" + std::to_string(i), 133'848'000'000'000'000, 0, device});
     return uses;
   });
-  guard.start(store).value();
+  guard.start({.store = store}).value();
   EXPECT_TRUE(soon([&] {
     const auto events = guard.get_recent_events();
     return !events.empty() && events.back().process_name == "mine.exe";

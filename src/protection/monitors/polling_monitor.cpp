@@ -1,13 +1,13 @@
-#include "protection/monitors/monitor_thread.h"
+#include "protection/monitors/polling_monitor.h"
 
 namespace monitors {
 
-Result<> MonitorThread::start(std::string name, Tasks::Loop loop) {
+Result<> PollingMonitor::run(Tasks::Loop loop) {
   if (is_running()) return {};
   stop_ = std::stop_source();
   *running_ = true;
-  const Result<> started = tasks_->start(
-      std::move(name), [running = running_, stop = stop_, loop = std::move(loop)](auto ending) mutable {
+  const Result<> started =
+      tasks_->start("", [running = running_, stop = stop_, loop = std::move(loop)](auto ending) mutable {
         struct TellTheEnd {
           std::atomic<bool>& running;
           ~TellTheEnd() {  // also after an exception
@@ -22,7 +22,7 @@ Result<> MonitorThread::start(std::string name, Tasks::Loop loop) {
   return started;
 }
 
-void MonitorThread::stop() {
+void PollingMonitor::stop() {
   if (running_ == nullptr) return;  // moved away
   stop_.request_stop();
   running_->wait(true);
