@@ -150,6 +150,8 @@ class Database : public std::enable_shared_from_this<Database> {
   /// written.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action, const std::optional<std::string>& sha256 = {});
+  /// The same for an alert, whose failure it logs.
+  void insert_alert(const types::ThreatInfo& alert);
   /// Newest first where the filter says nothing else, at most `limit`. Of reports about what another account
   /// may have put there, only the last thousand are kept.
   Result<std::vector<ThreatLogEntry>> threat_log_rows(ThreatFilter filter, uint32_t limit);

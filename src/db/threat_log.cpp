@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <tuple>
 
+#include "base/logging.h"
 #include "db/activity.h"
 #include "db/database.h"
 #include "db/exclusions.h"
@@ -106,6 +107,11 @@ Result<> Database::insert_threat(const types::ThreatInfo& threat, const std::opt
   Result<> written = write();
   if (!written.ok() && action != actions::kQuarantined) keep_unwritten(std::move(row), written.error());
   return written;
+}
+
+void Database::insert_alert(const types::ThreatInfo& alert) {
+  const Result<> told = insert_threat(alert, std::nullopt, actions::kAlerted);
+  if (!told.ok()) logging::error("The alert {} has to wait: {}", alert.name, told.error().display());
 }
 
 Result<> Database::write_threat(Sqlite& writer, const UnwrittenThreat& row) {

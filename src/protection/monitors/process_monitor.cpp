@@ -7,7 +7,6 @@
 #include "base/logging.h"
 #include "base/text.h"
 #include "db/database.h"
-#include "db/threat_log.h"
 #include "engine/scan_file.h"
 
 namespace monitors {
@@ -27,11 +26,8 @@ using Instances = std::set<std::pair<int, times::Time>>;
 void raise_alert(const Process& process, std::string_view tool, db::Database& store) {
   const std::filesystem::path place = process.executable.value_or("PID: " + std::to_string(process.id));
   logging::warn("Attack tool running: {} (PID {}) at {}", tool, process.id, place.native());
-  const Result<> told =
-      store.insert_threat(engine::new_threat(place, "Process.Suspicious." + process.name, "high",
-                                             "Suspicious Process", types::Verdict::Suspicious),
-                          std::nullopt, db::actions::kAlerted);
-  if (!told.ok()) logging::error("The alert about {} has to wait: {}", tool, told.error().display());
+  store.insert_alert(engine::new_threat(place, "Process.Suspicious." + process.name, "high",
+                                        "Suspicious Process", types::Verdict::Suspicious));
 }
 
 /// Raises an alert for each tool that is not known yet, and gives those that run now.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/locked.h"
 #include "protection/monitors/ransomware_names.h"
 
 namespace monitors {
@@ -23,6 +24,11 @@ constexpr auto kQuiet = 30s;
 /// It may make all its copies first.
 constexpr auto kUntilLost = 1h;
 constexpr std::size_t kMostMoves = 10'000;
+
+/// What kinds of files came into protected folders from outside, by the numbers of their moves, which the
+/// system counts for all. Each folder has trackers of its own: when a file moves from one to another, each
+/// hears its half, and either may come first.
+Locked<std::map<uint32_t, std::string>> kinds_moved_in;
 
 bool has_new_name(const platform::FileEvent& event) {
   using enum FileEventKind;
@@ -78,7 +84,7 @@ void RecentFiles::drop_old(Moment now) {
 }
 
 void ActivityTracker::follow_moves() {
-  const auto kinds = moved_->kinds.lock_anyway();
+  const auto kinds = kinds_moved_in.lock_anyway();
   std::erase_if(departed_, [&](const auto& departed) {
     const auto came = kinds->find(departed.first);
     if (came == kinds->end()) return false;
@@ -228,7 +234,7 @@ void ActivityTracker::count_in(const platform::FileEvent& event) {
   if (event.kind == FileEventKind::Written) return lost_.written(folder, kind);
   lost_.came(folder, kind);
   if (event.kind == FileEventKind::MovedIn) {
-    const auto kinds = moved_->kinds.lock_anyway();
+    const auto kinds = kinds_moved_in.lock_anyway();
     kinds->insert_or_assign(event.move, kind);
     if (kinds->size() > kMostMoves) kinds->erase(kinds->begin());  // the oldest: the system counts up
   }

@@ -4,14 +4,12 @@
 #include <deque>
 #include <filesystem>
 #include <map>
-#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
-#include "base/locked.h"
 #include "platform/file_events.h"
 #include "protection/monitors/lost_files.h"
 #include "protection/monitors/moment.h"
@@ -53,13 +51,6 @@ class RecentFiles {
   std::unordered_map<std::string, std::unordered_map<std::string, Change>> folders_;
 };
 
-/// What came into protected folders from outside. Each has a watch of its own: when a file moves from one to
-/// another, each tells its half, and either may come first.
-struct MovedFiles {
-  /// What kinds of files they are, by the numbers of their moves. Whoever holds a tracker may lock them.
-  Locked<std::map<uint32_t, std::string>> kinds;
-};
-
 /// What changes in a folder while its files are looked at, and in the quiet after that.
 struct LaterChanges {
   /// Nothing until the look has ended.
@@ -68,17 +59,16 @@ struct LaterChanges {
   std::deque<SuspiciousFile> files;
 };
 
-/// Hears of every change to files and tells when many different ones in one folder change at once. Whether
-/// they are scrambled is for others to see: it reads nothing, and times are given to it.
+/// Hears of every change below one protected folder, and tells when many different files of a folder there
+/// change at once. Whether they are scrambled is for others to see: it reads nothing, and times are given to
+/// it.
 ///
 /// Much that people make looks scrambled, too: parts of archives, clips, measurements. But only ransomware
 /// takes something older away with it.
 class ActivityTracker {
  public:
-  /// The trackers of all protected folders share what was `moved` between them.
-  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders,
-                           std::shared_ptr<MovedFiles> moved = std::make_shared<MovedFiles>())
-      : protected_(std::move(protected_folders)), moved_(std::move(moved)) {}
+  explicit ActivityTracker(std::filesystem::path protected_folder)
+      : protected_(std::move(protected_folder)) {}
 
   /// To be called before what happened meanwhile is told: what left may stand in another folder by now.
   void follow_moves();
@@ -112,7 +102,7 @@ class ActivityTracker {
   bool leave_alone(const std::filesystem::path& folder);
   void drop_old(Moment now);
 
-  std::vector<std::filesystem::path> protected_;
+  std::filesystem::path protected_;
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;
@@ -133,7 +123,6 @@ class ActivityTracker {
   };
   /// By the numbers of their moves, for as long as nobody told where they went.
   std::map<uint32_t, Departed> departed_;
-  std::shared_ptr<MovedFiles> moved_;
   struct Scrambled {
     Moment until;
     std::size_t enough_lost;

@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
-#include <vector>
 
 /// What the ransomware shield tells from names alone.
 namespace monitors {
@@ -23,8 +22,7 @@ std::string kind_of(const std::filesystem::path& file);
 bool is_document_or_text(std::string_view kind);
 
 /// Whether programs fill the folder by themselves: build tools, caches and the like. What counts is the way
-/// from the protected folder above it down to it; for a folder that lies in none, the whole path.
-bool is_kept_by_a_program(const std::filesystem::path& folder,
-                          const std::vector<std::filesystem::path>& protected_folders);
+/// down to it from the protected folder above.
+bool is_kept_by_a_program(const std::filesystem::path& folder, const std::filesystem::path& protected_folder);
 
 }  // namespace monitors

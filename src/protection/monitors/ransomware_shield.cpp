@@ -8,7 +8,6 @@
 #include "base/locked.h"
 #include "base/logging.h"
 #include "db/database.h"
-#include "db/threat_log.h"
 #include "engine/scan_file.h"
 #include "platform/accounts.h"
 #include "platform/mounts.h"
@@ -42,9 +41,10 @@ struct RansomwareShield::Suspicions {
     std::deque<Suspicion> waiting = {};
   };
 
-  /// With a tracker that has heard nothing yet.
-  Suspicions(const ActivityTracker& tracker, std::shared_ptr<db::Database> store)
-      : persons(Activity{tracker}), others(Activity{tracker}), store(std::move(store)) {}
+  Suspicions(const std::filesystem::path& folder, std::shared_ptr<db::Database> store)
+      : persons(Activity{ActivityTracker(folder)}),
+        others(Activity{ActivityTracker(folder)}),
+        store(std::move(store)) {}
 
   void hear(const std::vector<platform::FileEvent>& events);
   /// False when nothing waits.
@@ -89,11 +89,8 @@ std::optional<bool> is_another_accounts(const platform::FileEvent& event) {
 void raise_alert(const std::filesystem::path& folder, db::Database& store) {
   logging::error("RANSOMWARE ALERT: many files in {} changed quickly and now look encrypted",
                  logging::Path{folder});
-  const Result<> told =
-      store.insert_threat(engine::new_threat(folder, "Ransomware Behavior Detected", "critical", "ransomware",
-                                             types::Verdict::Suspicious),
-                          std::nullopt, db::actions::kAlerted);
-  if (!told.ok()) logging::error("The ransomware alert has to wait: {}", told.error().display());
+  store.insert_alert(engine::new_threat(folder, "Ransomware Behavior Detected", "critical", "ransomware",
+                                        types::Verdict::Suspicious));
 }
 
 }  // namespace
@@ -150,9 +147,7 @@ void RansomwareShield::Suspicions::run(const std::stop_token& stop) {
 
 RansomwareShield::RansomwareShield(Tasks& tasks, std::shared_ptr<platform::FileEvents> events,
                                    std::vector<std::filesystem::path> protected_dirs)
-    : protected_dirs_(std::move(protected_dirs)),
-      moved_(std::make_shared<MovedFiles>()),
-      sides_{&tasks, std::move(events)} {}
+    : protected_dirs_(std::move(protected_dirs)), sides_{&tasks, std::move(events)} {}
 
 std::vector<std::filesystem::path> RansomwareShield::get_default_protected_dirs() {
   using platform::PersonalFolder;
@@ -172,15 +167,13 @@ Coverage RansomwareShield::coverage(db::Database&) const {
 }
 
 WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() const {
-  std::vector<std::filesystem::path> places;  // as events name them
-  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
   const auto tell = [](const platform::UnwatchedFolder& unwatched) {
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  return [=, tracker = ActivityTracker(places, moved_), store = store_](
-             const auto&, platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
-    const auto suspicions = std::make_shared<Suspicions>(tracker, store);
+  return [=, store = store_](const auto& folder, platform::Reach,
+                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(platform::real_place(folder), store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
     return {.heard = suspicions,
             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },

@@ -10,8 +10,6 @@
 
 namespace monitors {
 
-struct MovedFiles;
-
 /// Watches the folders in which people keep their work, and raises an alert when the files of one are being
 /// encrypted. It stops nothing and keeps no copies. Its owner keeps it behind a lock.
 class RansomwareShield : public Monitor {
@@ -48,8 +46,6 @@ class RansomwareShield : public Monitor {
   WatchSides<Suspicions>::Make side_maker() const;
 
   std::vector<std::filesystem::path> protected_dirs_;
-  /// Of all folders, also of those that are added later.
-  const std::shared_ptr<MovedFiles> moved_;
   std::shared_ptr<db::Database> store_;
   WatchSides<Suspicions> sides_;
 };

@@ -4,7 +4,6 @@
 
 #include "base/logging.h"
 #include "db/database.h"
-#include "db/threat_log.h"
 #include "engine/scan_file.h"
 
 namespace monitors {
@@ -21,9 +20,7 @@ void raise_alert(const DeviceUse& use, const std::string& when, db::Database& st
   types::ThreatInfo alert =
       engine::new_threat(use.app, device + ".Use", "medium", "Privacy", types::Verdict::Suspicious);
   alert.detected_at = when;
-  if (const Result<> told = store.insert_threat(alert, std::nullopt, db::actions::kAlerted); !told.ok()) {
-    logging::error("The alert about {} has to wait: {}", logging::Path{use.app}, told.error().display());
-  }
+  store.insert_alert(alert);
 }
 
 }  // namespace
