@@ -47,10 +47,11 @@ Run look_at(const state::ModuleState& module, const Engines& engines) {
   return run.value_or(Run());
 }
 
-Folders needed_folders(const state::Module& module, const Engines& engines) {
-  const auto folders =
-      engines.with_monitor(module, []<class Monitor>(Locked<Monitor>&) { return Monitor::needed_folders(); });
-  return folders.value_or(Folders());
+/// Those that the monitor can't do without, though the system may hide them from the program.
+Folders needed_folders(const state::Module& module) {
+  if (module.id == monitors::FileWatcher::kModule) return monitors::FileWatcher::get_watch_paths();
+  if (module.id != monitors::RansomwareShield::kModule) return {};
+  return monitors::RansomwareShield::get_default_protected_dirs();
 }
 
 /// Adds the names of those that the system hides from the program. False when it hides every one.
@@ -75,8 +76,7 @@ void add_module(types::ProtectionStatus& status, const state::ModuleState& modul
   const Run run = in_service ? Run{.is_running = in_service->running} : look_at(module, engines);
   if (module.id == monitors::FileWatcher::kModule) status.real_time_protection = run.is_running;
 
-  const bool sees_folders =
-      !run.is_running || note_blocked(needed_folders(module, engines), status.blocked_folders);
+  const bool sees_folders = !run.is_running || note_blocked(needed_folders(module), status.blocked_folders);
   const bool is_healthy = run.is_running && run.problem.empty() && sees_folders;
   const std::string problem = !sees_folders         ? "The system keeps it out of its folders."
                               : run.problem.empty() ? module.problem

@@ -24,7 +24,6 @@ class FileWatcher : public Monitor {
 
   /// The person's folders for downloads, the desktop and documents, and "/tmp". Some may not exist.
   static std::vector<std::filesystem::path> get_watch_paths();
-  static std::vector<std::filesystem::path> needed_folders() { return get_watch_paths(); }
 
   std::string_view name() const override { return "real-time protection"; }
   Coverage coverage(db::Database& store) const override;

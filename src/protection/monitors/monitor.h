@@ -31,9 +31,6 @@ class Monitor {
   /// As a person reads it when the start fails.
   virtual std::string_view name() const = 0;
   virtual Coverage coverage(db::Database& store) const = 0;
-  /// Folders that it can't do without, though the system may hide them from the program. A monitor with such
-  /// folders has its own.
-  static std::vector<std::filesystem::path> needed_folders() { return {}; }
 
   /// Does nothing while it runs. After a failure, whose text is for a person, it is stopped.
   virtual Result<> start(scans::Services services) = 0;

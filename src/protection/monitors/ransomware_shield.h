@@ -22,7 +22,6 @@ class RansomwareShield : public Monitor {
 
   /// The person's folders for documents, pictures, the desktop, videos and music. Some may not exist.
   static std::vector<std::filesystem::path> get_default_protected_dirs();
-  static std::vector<std::filesystem::path> needed_folders() { return get_default_protected_dirs(); }
 
   std::string_view name() const override { return "ransomware shield"; }
   Coverage coverage(db::Database& store) const override;
