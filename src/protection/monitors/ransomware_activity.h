@@ -59,16 +59,15 @@ struct LaterChanges {
   std::deque<SuspiciousFile> files;
 };
 
-/// Hears of every change below one protected folder, and tells when many different files of a folder there
-/// change at once. Whether they are scrambled is for others to see: it reads nothing, and times are given to
-/// it.
+/// Hears of every change to files and tells when many different ones in one folder change at once. Whether
+/// they are scrambled is for others to see: it reads nothing, and times are given to it.
 ///
 /// Much that people make looks scrambled, too: parts of archives, clips, measurements. But only ransomware
 /// takes something older away with it.
 class ActivityTracker {
  public:
-  explicit ActivityTracker(std::filesystem::path protected_folder)
-      : protected_(std::move(protected_folder)) {}
+  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders)
+      : protected_(std::move(protected_folders)) {}
 
   /// To be called before what happened meanwhile is told: what left may stand in another folder by now.
   void follow_moves();
@@ -102,7 +101,7 @@ class ActivityTracker {
   bool leave_alone(const std::filesystem::path& folder);
   void drop_old(Moment now);
 
-  std::filesystem::path protected_;
+  std::vector<std::filesystem::path> protected_;
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;

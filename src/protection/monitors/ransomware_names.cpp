@@ -74,6 +74,20 @@ bool is_cache(std::string_view name) {
   return name.starts_with("cache") || name.ends_with("cache") || name.ends_with("caches");
 }
 
+/// The folder as seen from the first protected folder that holds it; the whole path without one.
+std::filesystem::path below_protected(const std::filesystem::path& folder,
+                                      const std::vector<std::filesystem::path>& protected_folders) {
+  for (const std::filesystem::path& above : protected_folders) {
+    const auto [rest_of_above, rest] =
+        std::mismatch(above.begin(), above.end(), folder.begin(), folder.end());
+    if (rest_of_above != above.end()) continue;
+    std::filesystem::path below;
+    for (auto name = rest; name != folder.end(); ++name) below /= *name;
+    return below;
+  }
+  return folder;
+}
+
 }  // namespace
 
 bool has_ransom_extension(const std::filesystem::path& file) {
@@ -109,10 +123,10 @@ bool is_document_or_text(std::string_view kind) {
 }
 
 bool is_kept_by_a_program(const std::filesystem::path& folder,
-                          const std::filesystem::path& protected_folder) {
+                          const std::vector<std::filesystem::path>& protected_folders) {
   bool in_adobe = false;
-  for (auto part = std::ranges::mismatch(protected_folder, folder).in2; part != folder.end(); ++part) {
-    const std::string name = lower_name(*part);
+  for (const std::filesystem::path& part : below_protected(folder, protected_folders)) {
+    const std::string name = lower_name(part);
     if (kToolFolders.contains(name) || is_cache(name)) return true;
     if (in_adobe && name.starts_with("profile-")) return true;
     in_adobe = in_adobe || name == "adobe";

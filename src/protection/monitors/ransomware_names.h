@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <vector>
 
 /// What the ransomware shield tells from names alone.
 namespace monitors {
@@ -22,7 +23,8 @@ std::string kind_of(const std::filesystem::path& file);
 bool is_document_or_text(std::string_view kind);
 
 /// Whether programs fill the folder by themselves: build tools, caches and the like. What counts is the way
-/// down to it from the protected folder above.
-bool is_kept_by_a_program(const std::filesystem::path& folder, const std::filesystem::path& protected_folder);
+/// from the protected folder above it down to it; for a folder that lies in none, the whole path.
+bool is_kept_by_a_program(const std::filesystem::path& folder,
+                          const std::vector<std::filesystem::path>& protected_folders);
 
 }  // namespace monitors

@@ -41,10 +41,9 @@ struct RansomwareShield::Suspicions {
     std::deque<Suspicion> waiting = {};
   };
 
-  Suspicions(const std::filesystem::path& folder, std::shared_ptr<db::Database> store)
-      : persons(Activity{ActivityTracker(folder)}),
-        others(Activity{ActivityTracker(folder)}),
-        store(std::move(store)) {}
+  /// With a tracker that has heard nothing yet.
+  Suspicions(const ActivityTracker& tracker, std::shared_ptr<db::Database> store)
+      : persons(Activity{tracker}), others(Activity{tracker}), store(std::move(store)) {}
 
   void hear(const std::vector<platform::FileEvent>& events);
   /// False when nothing waits.
@@ -167,13 +166,15 @@ Coverage RansomwareShield::coverage(db::Database&) const {
 }
 
 WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() const {
+  std::vector<std::filesystem::path> places;  // as events name them
+  std::ranges::transform(protected_dirs_, std::back_inserter(places), platform::real_place);
   const auto tell = [](const platform::UnwatchedFolder& unwatched) {
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  return [=, store = store_](const auto& folder, platform::Reach,
-                             const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
-    const auto suspicions = std::make_shared<Suspicions>(platform::real_place(folder), store);
+  return [=, tracker = ActivityTracker(places), store = store_](
+             const auto&, platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
+    const auto suspicions = std::make_shared<Suspicions>(tracker, store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };
     return {.heard = suspicions,
             .start_threads = [=] { return error::or_tell(kFailed, start("", look)); },

@@ -44,7 +44,7 @@ class Activity : public testing::Test {
   void remove(const std::string& file) { hear({FileEventKind::Removed, kDocuments / file}); }
 
   Moment now_ = Moment::clock::now();
-  ActivityTracker tracker_{kDocuments};
+  ActivityTracker tracker_{{kDocuments}};
   uint32_t move_ = 1;
   /// The last one.
   std::optional<monitors::SuspiciousFolder> found_;
@@ -222,8 +222,8 @@ TEST_F(Activity, WhatIsMovedToAnotherProtectedFolderIsNotLost) {
   const std::filesystem::path desktop = "/home/a/Desktop";
   for (const bool is_told_first : {false, true}) {
     for (const char* ending : {".docx", ".docx.x"}) {
-      ActivityTracker there(desktop);
-      tracker_ = ActivityTracker(kDocuments);
+      ActivityTracker there({kDocuments, desktop});
+      tracker_ = ActivityTracker({kDocuments, desktop});
       EXPECT_EQ(suspicious_after(Created, "a", ".x", 20), 20);
       const auto leave = [&](int i) {
         hear({.kind = RenamedFrom,
@@ -283,9 +283,10 @@ TEST(RansomwareNames, FoldersThatProgramsKeep) {
       {"/home/a/build/Documents/browser/cache2/entries", true},
       {"/home/a/build/Documents/Adobe/x/Profile-1", true},
       {"/home/a/build/Documents/Profile-1/Adobe", false},
+      {"/home/a/build/Documents2", true},  // lies in no protected folder, but in "build"
   };
   for (const auto& [folder, is_kept] : cases)
-    EXPECT_EQ(monitors::is_kept_by_a_program(folder, kDocuments), is_kept) << folder;
+    EXPECT_EQ(monitors::is_kept_by_a_program(folder, {"/home/b", kDocuments}), is_kept) << folder;
 }
 
 TEST(RansomwareNames, FilesThatPeopleWorkOnAndThatAreHeldToRansom) {
