@@ -150,7 +150,7 @@ class Database : public std::enable_shared_from_this<Database> {
   /// written.
   Result<> insert_threat(const types::ThreatInfo& threat, const std::optional<std::string>& source,
                          std::string_view action, const std::optional<std::string>& sha256 = {});
-  /// The same for an alert, whose failure it logs.
+  /// The same for an alert about behaviour. When it has to wait, the log says so.
   void insert_alert(const types::ThreatInfo& alert);
   /// Newest first where the filter says nothing else, at most `limit`. Of reports about what another account
   /// may have put there, only the last thousand are kept.

@@ -69,7 +69,8 @@ class ActivityTracker {
   explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders)
       : protected_(std::move(protected_folders)) {}
 
-  /// To be called before what happened meanwhile is told: what left may stand in another folder by now.
+  /// To be called before what happened meanwhile is told: what left may stand in another folder by now. All
+  /// trackers share a lock for that. It is taken last, so whoever calls them may hold another.
   void follow_moves();
   /// What happened to a file that is there.
   std::optional<SuspiciousFolder> hear(const platform::FileEvent& event, Moment now);
