@@ -11,13 +11,22 @@ export const build = resolve(fileURLToPath(new URL("../../build", import.meta.ur
 /** Programs that have not ended, each with its `home` and a way to `end()` it. */
 export const programs = new Set();
 
+/** Runs by hand may be meant to last. */
+const longestMinutes = ["LONG", "ROUNDS", "SECONDS"].some((name) => name in process.env) ? 24 * 60 : 10;
+
 /** A new home folder, below the build folder unless a test needs it elsewhere. When the test ends, so do the programs in
- * it, and it is deleted. */
+ * it, and it is deleted. A test that waits in vain fails after some minutes. */
 export function privateHome(test, parent = join(build, "test-folders")) {
   mkdirSync(parent, { recursive: true });
   const home = mkdtempSync(join(parent, "home-"));
+  const itsPrograms = () => [...programs].filter((program) => program.home === home);
+  const limit = setTimeout(() => {
+    for (const { pid } of itsPrograms()) if (pid) process.kill(pid, "SIGKILL"); // it may wait for their end
+    throw new Error(`it still waited after ${longestMinutes} minutes`);
+  }, longestMinutes * 60_000);
   test.after(async () => {
-    await Promise.all([...programs].filter((program) => program.home === home).map((program) => program.end()));
+    await Promise.all(itsPrograms().map((program) => program.end()));
+    clearTimeout(limit);
     // What a program started may write a little longer.
     rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   });

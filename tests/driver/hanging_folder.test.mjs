@@ -1,20 +1,18 @@
 // A folder for which another computer or a program answers, and which falls silent: threads that wait for it are freed by
 // nobody, not even by the end of the process. All else goes on.
 import assert from "node:assert/strict";
-import { spawn, spawnSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { describe, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { fileURLToPath } from "node:url";
 import { isDeepStrictEqual } from "node:util";
 import { noCloud } from "../cloud/service.mjs";
 import { eicar, putFile } from "../files.mjs";
 import { until } from "../until.mjs";
 import { Driver, dataFolder, privateHome } from "./driver.mjs";
-import { homeWithHangingFolder } from "./hanging_folder.mjs";
+import { homeWithHangingFolder, mountHangingFolder } from "./hanging_folder.mjs";
 
 const asRoot = { skip: process.getuid() !== 0 && "needs root" };
 const sideBySide = { ...asRoot, concurrency: 6 };
@@ -119,22 +117,20 @@ describe("nothing but a folder suffers when it falls silent", sideBySide, () => 
   });
 
   test("a folder that is mounted anew is protected, whoever hangs in what was there before", async (t) => {
-    const mounted = [];
-    t.after(() => mounted.forEach((mount) => mount.kill("SIGKILL")));
+    const mounts = [];
+    t.after(() => mounts.forEach(({ program }) => program.kill("SIGKILL")));
     const home = privateHome(t);
     const folder = join(home, "Downloads");
     mkdirSync(folder);
     const driver = await Driver.start(home, noCloud);
     const amongItsMounts = ["--user", "--mount", `--target=${driver.pid}`];
-    const mount = async (moment) => {
-      const script = fileURLToPath(new URL("hanging_folder.py", import.meta.url));
-      mounted.push(spawn("nsenter", [...amongItsMounts, "python3", script, folder, moment]));
-      const ended = once(mounted.at(-1), "exit").then(() => false);
-      return Promise.race([once(mounted.at(-1).stdout, "data"), ended]);
+    const mount = (moment) => {
+      mounts.push(mountHangingFolder(["nsenter", ...amongItsMounts, "python3"], folder, moment));
+      return mounts.at(-1).mounted;
     };
 
     if (!(await mount("a folder is listed"))) return t.skip("no such mounts here");
-    await once(mounted[0].stdout, "data");
+    await mounts[0].silent;
     await sleep(1000); // others may have come first
     spawnSync("nsenter", [...amongItsMounts, "umount", "--lazy", folder]);
     assert.ok(await mount("never")); // after a minute, another thread looks there
