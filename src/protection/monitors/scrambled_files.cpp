@@ -56,7 +56,6 @@ constexpr std::array kKnownBeginnings = {
     "AT&TFORM"sv,          // DjVu
     "\xFF\x4F\xFF\x51"sv,  // JPEG 2000 without boxes
     "\x30\x26\xB2\x75"sv,  // WMA, WMV
-    "%PDF"sv,              // PDF
     "MZ"sv,                // Windows program
     "\xD0\xCF\x11\xE0"sv,  // older office documents
     "SQLite format 3"sv,   // SQLite
@@ -68,6 +67,8 @@ constexpr std::array kKnownBeginnings = {
     "\x03\xD9\xA2\x9A"sv,  // KeePass
     "II\x2A\0"sv,          // TIFF
     "MM\0\x2A"sv,          // TIFF
+    "II+\0"sv,             // BigTIFF
+    "MM\0+"sv,             // BigTIFF
     "FUJIFILM"sv,          // raw photos: RAF
     "IIRO"sv,              // ORF
     "IIRS"sv,              // ORF
@@ -133,7 +134,6 @@ constexpr std::array kKnownBeginnings = {
     "%!PS"sv,              // PostScript
     "\x06\x06\xED\xF5"sv,  // InDesign
     "OTTO"sv,              // OpenType
-    "\0\1\0\0\0"sv,        // TrueType
     "\0\1\0\0Standard"sv,  // Access
     "\x7F"
     "ELF"sv,           // program
@@ -153,6 +153,17 @@ constexpr std::pair<std::size_t, std::string_view> kKnownLater[] = {
 /// Behind the four bytes of their size.
 constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "moof"sv, "free"sv, "skip"sv,
                                     "ftyp"sv, "styp"sv, "sidx"sv, "emsg"sv, "jP  "sv, "JXL "sv};
+
+/// Other programs may have put something before it.
+bool is_pdf(std::string_view content) {
+  return content.substr(0, 1024).find("%PDF") != std::string_view::npos;
+}
+
+/// Ransomware that writes the length of its key first, 256, begins in the same way, but with zeros where a
+/// font has a number that is never 0.
+bool is_true_type(std::string_view content) {
+  return content.starts_with("\0\1\0\0\0"sv) && content.substr(6, 2) != "\0\0"sv;
+}
 
 bool is_zlib(std::string_view content) {
   const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(content[at]); };
@@ -180,8 +191,8 @@ bool has_known_format(std::string_view content) {
     return content.substr(known.first).starts_with(known.second);
   };
   return std::ranges::any_of(kKnownBeginnings, [&](auto known) { return content.starts_with(known); }) ||
-         std::ranges::any_of(kKnownLater, says_later) || is_zlib(content) ||
-         std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
+         std::ranges::any_of(kKnownLater, says_later) || is_pdf(content) || is_true_type(content) ||
+         is_zlib(content) || std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
          is_mpeg_audio(content) || is_transport_stream(content);
 }
 
