@@ -129,13 +129,18 @@ void Notifier::tell_findings(bool delegated, times::Time now) {
   auto news = seen_.news_among(*newest, now);
   if (!news.ok()) return;
   std::erase_if(*news, [](const ThreatLogEntry& finding) { return !worth_telling(finding); });
-  if (may_hear_of_attack(*news, now)) return;
+  // Once, and not for each note: whoever writes one again and again must not silence the rest.
+  if (!has_waited_ && may_hear_of_attack(*news, now)) {
+    has_waited_ = true;
+    return;
+  }
   if (!news->empty() && store_->setting_or("notify_threats", "") != "false") {
     const shell::Notification notice = notice_of(*news);
     logging::info("Telling the person: {}", notice.title);
     if (!show_(notice)) return;
   }
   seen_.note(*newest, now);
+  has_waited_ = false;
 }
 
 }  // namespace alerts

@@ -33,6 +33,8 @@ class Notifier {
   db::Remembered console_told_;
   db::Remembered mended_;
   SeenFindings seen_;
+  /// Whether the last look held findings back, for the alert of an attack.
+  bool has_waited_ = false;
 };
 
 }  // namespace alerts

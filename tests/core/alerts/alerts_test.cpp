@@ -209,6 +209,12 @@ TEST_F(TellingOnce, AnAttackBeforeAllElse) {
   EXPECT_THAT(look(now + 60s), ElementsAre());
   note("another", now + 74s);
   EXPECT_THAT(look(now + 75s), ElementsAre("2")) << "no attack has followed";
+
+  store_->insert_threat(finding("malware", now + 80s), "realtime", "quarantined").value();
+  note("written again and again", now + 89s);
+  EXPECT_THAT(look(now + 90s), ElementsAre());
+  note("written again and again", now + 104s);
+  EXPECT_THAT(look(now + 105s), ElementsAre("2")) << "a note silences nothing for long";
 }
 
 TEST_F(TellingOnce, AnOlderVersionKeptOnlyTheTime) {
