@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "db/quarantine_items.h"
 #include "private_store.h"
 #include "state/detection.h"
 
@@ -76,16 +77,35 @@ TEST_F(ThreatLog, AReportDoesNotFollowItsContentToAnotherAccount) {
 }
 
 TEST_F(ThreatLog, AReportDoesNotFollowItsContentToALaterCopy) {
-  const std::string gone = folder_.path() / "gone", copy = folder_.path() / "copy";
-  store_->insert_threat({"1", "Evil", gone, "high", "trojan", ago(1h), ""}, "usb", "reported", "digest")
+  const std::filesystem::path first = folder_.path() / "first", renamed = folder_.path() / "renamed",
+                              copy = folder_.path() / "copy";
+  const auto unpack = [](const std::filesystem::path& path) {
+    std::this_thread::sleep_for(20ms);  // the disk's clock has ticks
+    std::ofstream{path} << "x";
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 2h);
+  };
+  const auto place_after_finding = [&](const std::filesystem::path& path) {
+    store_->follow_content({{"2", "Evil", path, "high", "trojan", ago(0s), ""}, "digest", path});
+    return store_->find_detection("1").value()->path;
+  };
+  unpack(first);
+  store_
+      ->insert_threat({"1", "Evil", first, "high", "trojan", times::rfc3339(times::now()), ""}, "usb",
+                      "reported", "digest")
       .value();
-  std::ofstream{copy} << "x";
-  const types::Detection found{{"2", "Evil", copy, "high", "trojan", ago(0s), ""}, "digest", copy};
-  store_->follow_content(found);
-  EXPECT_EQ(store_->find_detection("1").value()->path, gone);
-  std::filesystem::last_write_time(copy, std::filesystem::file_time_type::clock::now() - 2h);
-  store_->follow_content(found);
-  EXPECT_EQ(store_->find_detection("1").value()->path, copy);
+  std::filesystem::rename(first, renamed);
+  EXPECT_EQ(place_after_finding(renamed), renamed);
+  std::filesystem::remove(renamed);
+  unpack(copy);
+  EXPECT_EQ(place_after_finding(copy), renamed);
+}
+
+TEST_F(ThreatLog, AReportWhoseFileIsInQuarantineFollowsNobody) {
+  const types::Detection found{{"1", "Evil", "/none/a", "high", "trojan", ago(0s), ""}, "digest", "/none/a"};
+  store_->insert_quarantine_item({.id = "1", .original_path = "/none/a"}).value();
+  store_->insert_threat(found.threat, "usb", "reported", found.sha256).value();
+  store_->follow_content({{"2", "Evil", "/none/b", "high", "trojan", ago(0s), ""}, "digest", "/none/b"});
+  EXPECT_EQ(store_->find_detection("1").value()->path, "/none/a");
 }
 
 TEST_F(ThreatLog, ActionsChangeOnlyFromWhereTheyMay) {
