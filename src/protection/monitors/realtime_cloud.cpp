@@ -21,6 +21,9 @@ constexpr auto kAnswerHolds = 6h;
 /// At most so many questions within a minute; from the fifth on they are further apart.
 constexpr std::size_t kMostQuestions = 20;
 constexpr std::size_t kManyQuestions = 5;
+constexpr auto kBetweenMany = 4s;
+/// About other accounts' files alone: the person's next question always comes first, and finds room.
+constexpr auto kBetweenManyOfOthers = 6s;
 
 bool is_unwanted_program(const std::optional<std::string>& name) {
   return name && text::same_ignoring_case(std::string_view(*name).substr(0, 3), "pua");
@@ -61,13 +64,11 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
                     path.native());
       break;
     }
-    note(path, hashes, now);
+    if (!pending_.emplace(hashes.sha256, path).second) continue;
+    waiting_.push_back({path, hashes, now, is_others});
+    if (!is_others) ++persons_waiting_;
   }
   return result;
-}
-
-void RealtimeCloud::note(const std::string& path, const hasher::FileHashes& hashes, Moment now) {
-  if (pending_.emplace(hashes.sha256, path).second) waiting_.push_back({path, hashes, now});
 }
 
 /// Looks through them only when the oldest is due, not for every file.
@@ -83,33 +84,40 @@ void RealtimeCloud::forget_old_answers(Moment now) {
 }
 
 std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
+  return next_question(urgent, now, *asked_->lock_anyway());
+}
+
+std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now, std::deque<Moment>& asked) const {
+  while (!asked.empty() && now - asked.front() >= 1min) asked.pop_front();
   if (waiting_.empty() || !in_question_.empty()) return std::nullopt;
-  const Moment allowed = blocked_until(now).value_or(now);
-  if (waiting_.size() >= kMostInQuestion) return allowed;
+  const Moment allowed = blocked_until(now, asked).value_or(now);
+  if (persons_waiting_ >= kMostInQuestion) return allowed;
+  // A burst of files goes into one question.
+  const std::chrono::milliseconds many = persons_waiting_ == 0 ? kBetweenManyOfOthers : kBetweenMany;
+  const auto delay = asked.size() >= kManyQuestions ? many : 150ms;
+  const Moment collected = std::max(waiting_.front().at, asked.empty() ? Moment() : asked.back()) + delay;
   const Moment patient = urgent ? waiting_.front().at + 2s : now;
-  return std::max({allowed, collected_at(), patient});
+  return std::max({allowed, collected, patient});
 }
 
 /// By the limit on questions within a minute, or by a failure.
-std::optional<Moment> RealtimeCloud::blocked_until(Moment now) {
-  while (!asked_.empty() && now - asked_.front() >= 1min) asked_.pop_front();
+std::optional<Moment> RealtimeCloud::blocked_until(Moment now, const std::deque<Moment>& asked) const {
   std::optional<Moment> until = paused_until_ > now ? paused_until_ : std::nullopt;
-  if (asked_.size() >= kMostQuestions) until = std::max(until, std::optional(asked_.front() + 1min));
+  if (asked.size() >= kMostQuestions) until = std::max(until, std::optional(asked.front() + 1min));
   return until;
 }
 
-/// A burst of files goes into one question.
-Moment RealtimeCloud::collected_at() const {
-  const auto delay = asked_.size() >= kManyQuestions ? std::chrono::milliseconds(4s) : 150ms;
-  const Moment oldest = waiting_.front().at + delay;
-  return asked_.empty() ? oldest : std::max(oldest, asked_.back() + delay);
-}
-
-std::vector<std::string> RealtimeCloud::ask(Moment now) {
-  asked_.push_back(now);
+std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
+  {
+    const auto asked = asked_->lock_anyway();
+    const auto next = next_question(urgent, now, *asked);
+    if (!next || *next > now) return {};
+    asked->push_back(now);
+  }
   const auto end = waiting_.begin() + static_cast<std::ptrdiff_t>(std::min(waiting_.size(), kMostInQuestion));
   in_question_.assign(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(end));
   waiting_.erase(waiting_.begin(), end);
+  persons_waiting_ -= persons_among(in_question_);
   std::vector<std::string> digests;
   for (const Waiting& one : in_question_) {
     digests.push_back(one.hashes.md5);
@@ -122,6 +130,7 @@ std::vector<std::string> RealtimeCloud::take_answer(const Result<engine::CloudDe
                                                     Moment now) {
   std::vector<Waiting> asked = std::exchange(in_question_, {});
   if (!answer.ok()) {
+    persons_waiting_ += persons_among(asked);
     waiting_.insert(waiting_.begin(), std::make_move_iterator(asked.begin()),
                     std::make_move_iterator(asked.end()));
     paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);

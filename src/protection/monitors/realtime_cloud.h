@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -10,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/locked.h"
 #include "engine/cloud_lookup.h"
 #include "engine/scan_file.h"
 #include "protection/monitors/moment.h"
@@ -21,6 +24,10 @@ namespace monitors {
 /// owner's work, on another thread, so that no file waits for the service. For one thread.
 class RealtimeCloud {
  public:
+  /// When the service was asked, the oldest first. It takes only so many questions, whoever asks.
+  using Asked = Locked<std::deque<Moment>>;
+  explicit RealtimeCloud(std::shared_ptr<Asked> asked) : asked_(std::move(asked)) {}
+
   /// The result as it is, or turned into a finding where the service knows the file or something in it. What
   /// was never asked about is noted for the next question. Another account's files only while few wait: the
   /// person's own would find no place behind them.
@@ -30,8 +37,8 @@ class RealtimeCloud {
   /// When to ask next; nothing while an answer is awaited or there is nothing to ask. While scans are
   /// `urgent`, more digests are collected first.
   std::optional<Moment> next_question(bool urgent, Moment now);
-  /// The digests of up to 250 files, to be asked about now. An answer must follow.
-  std::vector<std::string> ask(Moment now);
+  /// The digests of up to 250 files, to be asked about now; none before it is time. An answer must follow.
+  std::vector<std::string> ask(bool urgent, Moment now);
   /// Takes the answer and gives the files that the service knows: their next scan turns into a finding. After
   /// a failure the same files are asked about again, later and later.
   std::vector<std::string> take_answer(const Result<engine::CloudDetections>& answer, Moment now);
@@ -45,6 +52,7 @@ class RealtimeCloud {
     std::string path;
     hasher::FileHashes hashes;
     Moment at;
+    bool is_others = false;
   };
   struct Answer {
     Moment at;
@@ -52,15 +60,19 @@ class RealtimeCloud {
     std::optional<engine::ThreatLookupResult> known;
   };
 
+  static std::size_t persons_among(const std::vector<Waiting>& files) {
+    return static_cast<std::size_t>(std::ranges::count(files, false, &Waiting::is_others));
+  }
   void forget_old_answers(Moment now);
-  void note(const std::string& path, const hasher::FileHashes& hashes, Moment now);
-  std::optional<Moment> blocked_until(Moment now);
-  Moment collected_at() const;
+  std::optional<Moment> next_question(bool urgent, Moment now, std::deque<Moment>& asked) const;
+  std::optional<Moment> blocked_until(Moment now, const std::deque<Moment>& asked) const;
 
-  /// The oldest first, in all three.
+  const std::shared_ptr<Asked> asked_;
+  /// The oldest first, in both.
   std::deque<Waiting> waiting_;
   std::vector<Waiting> in_question_;
-  std::deque<Moment> asked_;
+  /// How many of those that wait are no other account's.
+  std::size_t persons_waiting_ = 0;
   /// SHA-256 and path of everything that waits or is in question.
   std::set<std::pair<std::string, std::string>> pending_;
   std::unordered_map<std::string, Answer> answers_;

@@ -24,12 +24,13 @@ constexpr auto kBetweenLooksAtTheEnd = 50ms;
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
                    std::shared_ptr<ArchiveScans> archives, std::shared_ptr<ScannedUntil> scanned_until,
-                   Tasks::Start start_thread)
+                   std::shared_ptr<RealtimeCloud::Asked> asked, Tasks::Start start_thread)
     : services_(std::move(services)),
       changed_(std::move(changed)),
       archives_(std::move(archives)),
       scanned_until_(std::move(scanned_until)),
-      start_thread_(std::move(start_thread)) {}
+      start_thread_(std::move(start_thread)),
+      cloud_(std::move(asked)) {}
 
 void ScanLoop::run(const std::stop_token& stop) {
   struct Closing {
@@ -111,9 +112,9 @@ void ScanLoop::take_cloud_answer() {
 }
 
 void ScanLoop::ask_cloud(Moment now) {
-  const auto next = cloud_.next_question(changed_->files().is_urgent(), now);
-  if (!next || *next > now) return;
-  const auto ask = [lookup = services_.cloud, digests = cloud_.ask(now), answer = cloud_answer_,
+  auto digests = cloud_.ask(changed_->files().is_urgent(), now);
+  if (digests.empty()) return;
+  const auto ask = [lookup = services_.cloud, digests = std::move(digests), answer = cloud_answer_,
                     changed = changed_](const std::stop_token& stop) {
     auto given = lookup(digests, stop);
     *answer->lock_anyway() = std::move(given.detections);

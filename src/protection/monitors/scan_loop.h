@@ -19,7 +19,7 @@ class ScanLoop {
  public:
   ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
            std::shared_ptr<ArchiveScans> archives, std::shared_ptr<ScannedUntil> scanned_until,
-           Tasks::Start start_thread);
+           std::shared_ptr<RealtimeCloud::Asked> asked, Tasks::Start start_thread);
 
   /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);

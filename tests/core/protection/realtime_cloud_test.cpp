@@ -28,7 +28,7 @@ class RealtimeCloudTest : public testing::Test {
   /// What is asked once it may be.
   std::vector<std::string> ask() {
     now_ = std::max(now_, cloud_.next_question(false, now_).value());
-    return cloud_.ask(now_);
+    return cloud_.ask(false, now_);
   }
   std::vector<std::string> answer(std::vector<engine::ThreatLookupResult> known) {
     return cloud_.take_answer(engine::CloudDetections(std::move(known)), now_);
@@ -37,7 +37,8 @@ class RealtimeCloudTest : public testing::Test {
     return cloud_.next_question(urgent, now_).value() - now_;
   }
 
-  RealtimeCloud cloud_;
+  const std::shared_ptr<RealtimeCloud::Asked> asked_ = std::make_shared<RealtimeCloud::Asked>();
+  RealtimeCloud cloud_{asked_};
   Moment now_ = Moment() + 24h;
 };
 
@@ -145,6 +146,30 @@ TEST_F(RealtimeCloudTest, OtherAccountsFilesLeaveThePersonsTheirTurn) {
   ask();
   answer({});
   EXPECT_THAT(ask(), ElementsAre("md5-own", "sha-own"));
+}
+
+TEST_F(RealtimeCloudTest, FoldersShareTheirQuestionsAndOthersFilesUseUpNone) {
+  RealtimeCloud shared{asked_};
+  std::deque<Moment> asked;
+  int made = 0;
+  const auto ask = [&](RealtimeCloud& cloud, bool is_others) {
+    const std::string number = std::to_string(++made);
+    cloud.check(number + ".exe", clean(number), now_, is_others);
+    if (cloud.ask(false, now_).empty()) return false;
+    cloud.take_answer(engine::CloudDetections(std::vector<engine::ThreatLookupResult>()), now_);
+    asked.push_back(now_);
+    while (now_ - asked.front() >= 1min) asked.pop_front();
+    EXPECT_LE(asked.size(), 20u);
+    return true;
+  };
+  for (const auto end = now_ + 10min; now_ < end; now_ += 10ms) {
+    for (int files = 0; files < 3; ++files) ask(shared, true);
+    const bool is_download = (end - now_) % 61s == 0s;
+    if (!is_download) continue;
+    const Moment came = now_;
+    for (; !ask(cloud_, false); now_ += 10ms) ask(shared, true);
+    EXPECT_LE(now_ - came, 4150ms);
+  }
 }
 
 TEST_F(RealtimeCloudTest, ASilentServiceIsAskedLaterAndLater) {
