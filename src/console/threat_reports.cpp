@@ -77,11 +77,15 @@ Result<std::vector<FileStateReport>> file_states(db::Database& store, times::Tim
     if (states.size() == kMost || finding.state == FindingState::BlockedByWindows) continue;
     if (found_since(finding.entry, since)) states.push_back({ref, finding.state});
   }
+  // Another file may have come in the place of one that is in quarantine.
+  std::unordered_set<std::string> in_quarantine;
+  for (const ThreatLogEntry& entry : TRY(store.threat_log_rows(db::ThreatFilter::NotPrivacy, kNewest)))
+    if (entry.action == db::actions::kQuarantined) in_quarantine.insert(file_ref(entry.name, entry.path));
   // A report that followed its file to another name would wait in the console for ever under the old one.
   for (const std::string& key : sent) {
     const std::string ref = key.substr(key.find(':') + 1);
     if (states.size() < kMost && is_file_ref(ref) && !refs.contains(ref))
-      states.push_back({ref, FindingState::Gone});
+      states.push_back({ref, in_quarantine.contains(ref) ? FindingState::Quarantined : FindingState::Gone});
   }
   return states;
 }

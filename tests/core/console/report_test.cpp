@@ -213,6 +213,19 @@ TEST_F(Report, AFileThatWasToldIsGoneOnceItHasAnotherName) {
                                                    file_ref("X", "/none/first") + R"(","state":"gone"}])");
 }
 
+TEST_F(Report, AFileInQuarantineIsThereStillOnceAnotherHasItsName) {
+  find_file("tool", 1s, "quarantined");
+  send();
+  file()
+      .run(
+          "INSERT INTO threat_log (id, name, path, severity, threat_type, detected_at, action_taken) VALUES "
+          "('next', 'Y', '/none/tool', 'high', 'trojan', '2026-03-01T12:00:02+00:00', 'reported')")
+      .value();
+  EXPECT_EQ(record::write(build().file_states),
+            R"([{"ref":")" + file_ref("Y", "/none/tool") + R"(","state":"gone"},{"ref":")" +
+                file_ref("X", "/none/tool") + R"(","state":"quarantined"}])");
+}
+
 TEST_F(Report, AStoreThatCantTellTheFindingsIsNoEmptyList) {
   file().run("ALTER TABLE threat_log RENAME TO gone").value();
   EXPECT_EQ(build().file_states, std::nullopt);
