@@ -146,7 +146,7 @@ bool FolderTrees::has_room(const std::string& folder, bool is_others) const {
   const bool is_new = !folders_.has(folder);
   const std::size_t others = looks_at_others_.count() + (is_new ? folders_.count_of_others() : 0);
   if (is_others && others >= most_watches_ / 4) return false;
-  return !is_new || folders_.count() < most_watches_;
+  return !is_new || folder == place_ || folders_.count() < most_watches_;
 }
 
 bool FolderTrees::look_later(Look look, Tree* tree) {

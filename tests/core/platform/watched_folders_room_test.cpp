@@ -250,6 +250,27 @@ TEST_F(FolderTreesTest, FoldersThatWentUnnoticedLeaveTheirRoomToNewOnes) {
   EXPECT_EQ(failed, 0);
 }
 
+TEST_F(FolderTreesTest, AnotherTopIsWatchedThoughAnotherTreeHasTakenItsRoom) {
+  const int failed = apart([&] {
+    if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 16 << std::flush)) return 2;
+    for (int i = 0; i < 20; ++i) std::filesystem::create_directory(elsewhere_ / std::to_string(i));
+    trees_ = FolderTrees::open(top_).value();
+    trees_.watch();
+    FolderTrees large = FolderTrees::open(elsewhere_).value();
+    large.watch();
+    if (!tells_new(trees_, top_ / "file") || !tells_new(large, elsewhere_ / "file")) return 3;
+    std::filesystem::rename(top_, folder_.path() / "before");
+    trees_.retry();
+    large.retry();
+    tells_new(large, elsewhere_ / "file");
+    std::filesystem::create_directory(top_);
+    trees_.retry();
+    return tells_new(trees_, top_ / "file") && !trees_.unwatched() && large.unwatched() ? 0 : 4;
+  });
+  if (failed == 2) GTEST_SKIP() << "no user namespaces here";
+  EXPECT_EQ(failed, 0);
+}
+
 TEST_F(FolderTreesTest, NoticesAnotherTopThoughAFolderInItHasNoWatch) {
   const int failed = apart([&] {
     if (!(std::ofstream("/proc/sys/user/max_inotify_watches") << 4 << std::flush)) return 2;
