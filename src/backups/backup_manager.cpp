@@ -7,8 +7,11 @@
 #include "base/folder_entries.h"
 #include "base/ids.h"
 #include "base/logging.h"
+#include "base/missing_drive.h"
+#include "base/text.h"
 #include "platform/accounts.h"
 #include "platform/answering.h"
+#include "platform/mounts.h"
 
 namespace backups {
 
@@ -161,6 +164,7 @@ Result<BackupManager::Copy> BackupManager::read(const std::string& path, const p
                                                 uint64_t others, const std::stop_token& given_up) const {
   TRY(check_room(others, TRY(check_file(file)).size));
   TRY(explain("Failed to create version dir", files::create_private_folder(folder_)));
+  const fs::path mount = platform::mount_point_of(path);     // it may go while the file is read
   Copy copy(folder_ / (ids::uuid().substr(0, 8) + ".new"));  // for remove_unfinished()
   const Result<files::Facts> copied = make_copy(file.path(), copy.now);
   if (!copied.ok()) return explain(kBackingUp, copied.error());
@@ -170,7 +174,8 @@ Result<BackupManager::Copy> BackupManager::read(const std::string& path, const p
   copy.entry = {.original_path = path,
                 .file_name = name.empty() ? "unknown" : name,
                 .size_bytes = copied->size,
-                .backed_up_at = times::rfc3339(times::now())};
+                .backed_up_at = times::rfc3339(times::now()),
+                .mount = text::valid_utf8(mount.string())};
   if (platform::is_another_accounts(copied->owner)) copy.entry.owner = copied->owner;
   return copy;
 }
@@ -253,6 +258,7 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
   if (chosen == versions.end()) return no_version(*version);
   const Result<OpenFile> found = files::open_regular(chosen->backup_path, files::Links::Refuse);
   if (!found.ok()) return error::config("Backup file is missing");
+  if (chosen->mount) TRY(refuse_below_missing_drive(path, *chosen->mount));
 
   platform::FileRights rights = TRY(platform::rights_of(*found));
   if (chosen->owner) rights.owner = chosen->owner;

@@ -20,6 +20,8 @@ struct BackupEntry {
   uint32_t version = 0;
   /// The account that the file belonged to, if that was neither the person nor root: it knew this version.
   std::optional<uint32_t> owner;
+  /// Where that was mounted on which the file lay. Older versions don't know it.
+  std::optional<std::string> mount;
 
   static constexpr auto fields = record::fields(record::field("original_path", &BackupEntry::original_path),
                                                 record::field("backup_path", &BackupEntry::backup_path),
@@ -27,7 +29,8 @@ struct BackupEntry {
                                                 record::field("size_bytes", &BackupEntry::size_bytes),
                                                 record::field("backed_up_at", &BackupEntry::backed_up_at),
                                                 record::field("version", &BackupEntry::version),
-                                                record::left_out("owner", &BackupEntry::owner));
+                                                record::left_out("owner", &BackupEntry::owner),
+                                                record::left_out("mount", &BackupEntry::mount));
 };
 
 /// How many versions of a file are kept at least.

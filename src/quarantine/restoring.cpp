@@ -2,6 +2,7 @@
 #include <cerrno>
 
 #include "base/logging.h"
+#include "base/missing_drive.h"
 #include "db/exclusions.h"
 #include "platform/answering.h"
 #include "quarantine/places.h"
@@ -123,12 +124,9 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault,
                                        Attempt& attempt, const std::stop_token& given_up) {
   const QuarantinedFile file = TRY(vault.describe(id));
-  const bool is_away = !is_connected(file);
-  std::error_code unreadable;
-  // What is written below an empty mount point is hidden once something is mounted there.
-  if (is_away && std::filesystem::is_empty(*file.mount, unreadable)) return is_not_connected();
+  if (file.mount) TRY(refuse_below_missing_drive(file.path, *file.mount));
   auto made = make_folder(file.path.parent_path());
-  if (!made.ok() && is_away) return is_not_connected();
+  if (!made.ok() && !is_connected(file)) return is_not_connected();
   platform::HeldFolder folder = TRY(std::move(made));
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);

@@ -3,8 +3,10 @@
 #include <cerrno>
 
 #include "base/logging.h"
+#include "base/text.h"
 #include "db/quarantine_items.h"
 #include "platform/file_rights.h"
+#include "platform/mounts.h"
 #include "quarantine/places.h"
 #include "quarantine/vault_failure.h"
 
@@ -14,11 +16,12 @@ using platform::HeldFolder, platform::LinksOf, platform::Removal;
 
 Result<SourceFile> SourceFile::hold(const std::filesystem::path& path) {
   const std::filesystem::path name = path.filename();
+  std::string mount = text::valid_utf8(platform::mount_point_of(path).string());
   if (auto folder = HeldFolder::open(path.parent_path(), LinksOf::PersonAndRoot); folder.ok())
-    return SourceFile{path, path, std::move(folder).value(), name};
+    return SourceFile{path, path, std::move(folder).value(), name, std::move(mount)};
   HeldFolder folder = TRY(HeldFolder::open(path.parent_path(), LinksOf::Anybody));
   const std::filesystem::path real = TRY(folder.real_path()) / name;
-  return SourceFile{path, real, std::move(folder), name};
+  return SourceFile{path, real, std::move(folder), name, std::move(mount)};
 }
 
 Result<std::filesystem::path> SourceFile::real_path() const { return TRY(folder.real_path()) / name; }

@@ -23,6 +23,9 @@ struct SourceFile {
   std::filesystem::path way_back;
   platform::HeldFolder folder;
   std::string name;
+  /// Where that was mounted on which it lies, as valid text. Asked before its folder was held: a drive may
+  /// go at any moment, and another one would seem to have it.
+  std::string mount;
 
   /// For the calls of `files::`.
   std::filesystem::path place() const { return folder.at(name); }

@@ -62,15 +62,16 @@ std::optional<platform::FileRights> rights_in(const VaultMeta& meta) {
   return rights;
 }
 
-Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& path,
-                          const files::Facts& facts, const std::optional<FoundThreat>& threat,
-                          const cipher::Nonce& nonce, const vault_content::Digests& digests) {
+Result<VaultMeta> meta_of(const OpenFile& source, const SourceFile& file, const files::Facts& facts,
+                          const std::optional<FoundThreat>& threat, const cipher::Nonce& nonce,
+                          const vault_content::Digests& digests) {
+  const std::filesystem::path& path = file.way_back;
   VaultMeta meta{.original_path = text::valid_utf8(path.string()),
                  .original_size = facts.size,
                  .encrypted_hash = digests.sealed,
                  .original_modified = times::rfc3339(facts.modified),
                  .original_sha256 = digests.plain,
-                 .original_mount = text::valid_utf8(platform::mount_point_of(path).string())};
+                 .original_mount = file.mount};
   for (const std::byte byte : nonce) meta.nonce.push_back(std::to_integer<uint8_t>(byte));
   if (meta.original_path != path.string()) meta.original_path_bytes = base64::encode(path.string());
   if (threat) {
@@ -82,14 +83,14 @@ Result<VaultMeta> meta_of(const OpenFile& source, const std::filesystem::path& p
 }
 
 /// Seals the content of `source` as a new item.
-Result<> seal(const OpenFile& source, const files::Facts& facts, const std::filesystem::path& path,
+Result<> seal(const OpenFile& source, const files::Facts& facts, const SourceFile& file,
               const VaultItem& item, const cipher::Key& key, std::optional<std::string_view> sha256,
               const std::optional<FoundThreat>& threat) {
   const cipher::Nonce nonce = cipher::random_nonce();
   const OpenFile content = TRY(item.begin());
   const vault_content::Digests digests = TRY(vault_content::seal(source, facts.size, content, key, nonce));
   if (sha256 && digests.plain != *sha256) return has_changed();
-  return item.finish(content, TRY(meta_of(source, path, facts, threat, nonce, digests)));
+  return item.finish(content, TRY(meta_of(source, file, facts, threat, nonce, digests)));
 }
 
 }  // namespace
@@ -159,7 +160,7 @@ Result<uint64_t> QuarantineVault::take_in(const SourceFile& file, std::string_vi
   if (as_read.size > largest) return has_changed();
   const cipher::Key key = TRY(expect(item, id));
 
-  Result<> moved = seal(source, as_read, file.way_back, item, key, sha256, threat);
+  Result<> moved = seal(source, as_read, file, item, key, sha256, threat);
   if (moved.ok() && given_up.stop_requested()) moved = does_not_answer();
   bool may_have_left = false;
   if (moved.ok()) {

@@ -5,8 +5,10 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 #include <sys/xattr.h>
 
+#include "apart.h"
 #include "backups_fixture.h"
 #include "base/files.h"
 #include "file_steps.h"
@@ -57,6 +59,41 @@ TEST_F(LocalBackups, AFileThatWasGoneComesBackWithItsFolderAndItsPermissions) {
   EXPECT_EQ(manager_.restore(path, {}, true)->kept_as, std::nullopt);
   EXPECT_EQ(files::facts(path)->mode, 0750u);
   EXPECT_EQ(files::read(path, 10).value(), "run");
+}
+
+TEST_F(LocalBackups, NothingComesBackToWhereItsDriveWouldHideIt) {
+  const int failed = apart([&] {
+    const fs::path secret = folder_.path() / "secret", path = secret / "letter.txt";
+    fs::create_directory(secret);
+    if (::mount("none", secret.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    std::ofstream(path) << "Dear Anna";
+    manager_.backup_keeping(path).value();
+    ::umount(secret.c_str());
+    BackupManager next(data_);
+    const auto failure = [&] {
+      const auto restored = next.restore(path, {}, true);
+      return restored.ok() ? "" : restored.error().message;
+    };
+    EXPECT_THAT(failure(), HasSubstr("delete the empty folder " + secret.string()));
+    EXPECT_TRUE(fs::is_empty(secret));
+    fs::remove(secret);
+    EXPECT_EQ(failure(), "") << "the drive is lost";
+    EXPECT_EQ(files::read(path, 10).value_or(""), "Dear Anna");
+
+    fs::remove_all(secret);
+    fs::create_directory_symlink(folder_.path(), secret);
+    EXPECT_EQ(failure(), "") << "the path leads elsewhere now";
+
+    fs::remove(secret);
+    fs::create_directory(secret);
+    std::string list = files::read(copies_ / "backup_index.json", 1 << 20).value_or("");
+    list.replace(list.find("\"mount\""), 7, "\"\"");
+    files::replace(copies_ / "backup_index.json", list).ignore();
+    EXPECT_TRUE(BackupManager(data_).restore(path, {}, true).ok()) << "older versions don't know their drive";
+    return HasFailure() ? 1 : 0;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
 }
 
 TEST_F(LocalBackups, ARestoredFileKeepsItsPermissionsAndMarksAndTheLinkToIt) {

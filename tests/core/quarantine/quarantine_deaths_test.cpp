@@ -240,16 +240,21 @@ TEST_F(QuarantineDeaths, WhoeverRestoresToADriveThatIsAwayIsToldToConnectIt) {
     quarantine::QuarantineVault vault(data_);
     EXPECT_TRUE(quarantine::quarantine_threat(found, "usb", *store, vault));
     ::umount(stick.c_str());
-    const auto refuses = [&] {
+    const auto failure = [&] {
       const Result<> restored = quarantine::restore_item(found.threat.id, *store, vault);
-      return !restored.ok() &&
-             restored.error().message.starts_with("The drive that it was on is not connected.");
+      return restored.ok() ? "" : restored.error().message;
     };
-    EXPECT_TRUE(refuses());
+    EXPECT_EQ(failure(),
+              "Its drive or encrypted folder is not there now. Connect or open it, then restore the file. If "
+              "it is lost for good, delete the empty folder " +
+                  stick.string() + " first.");
     EXPECT_TRUE(fs::is_empty(stick)) << "the drive would hide it";
     fs::remove(stick);
     write(stick, "Only an administrator makes folders where drives are mounted.");
-    EXPECT_TRUE(refuses());
+    EXPECT_EQ(failure(), "The drive that it was on is not connected. Connect it, then restore the file.");
+    fs::remove(stick);
+    EXPECT_EQ(failure(), "");
+    EXPECT_TRUE(fs::exists(path));
     return HasFailure() ? 1 : 0;
   });
   if (failed == 2) GTEST_SKIP() << "no mounts here";

@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <map>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
+#include "apart.h"
 #include "base/hasher.h"
 #include "file_steps.h"
 #include "private_folder.h"
@@ -51,6 +53,20 @@ class QuarantineVaultTest : public testing::Test {
   fs::path data = home.path() / "data";
   QuarantineVault vault{data};
 };
+
+TEST_F(QuarantineVaultTest, KnowsTheDriveOfAFileAlsoWhereThatGoesMeanwhile) {
+  const fs::path stick = home.path() / "stick";
+  const int failed = apart([&] {
+    fs::create_directory(stick);
+    if (::mount("none", stick.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
+    const quarantine::SourceFile file = hold(make("stick/file", "bad"));
+    ::umount2(stick.c_str(), MNT_DETACH);
+    vault.quarantine_verified(file, "a", hasher::sha256_bytes("bad")).value();
+    return vault.describe("a")->mount == stick ? 0 : 3;
+  });
+  if (failed == 2) GTEST_SKIP() << "no mounts here";
+  EXPECT_EQ(failed, 0);
+}
 
 TEST_F(QuarantineVaultTest, AFileComesBackAsItWas) {
   // Empty, one piece, exactly two pieces, and a last one that is not full.
