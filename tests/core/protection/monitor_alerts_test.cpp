@@ -65,11 +65,11 @@ TEST_F(MonitorAlerts, AFileThatIsRenamedAsItIsFoundIsOneFinding) {
                              quarantine);
   };
   put_file(folder_.path() / "copy.com", "bad");
+  put_file(folder_.path() / "new.com", "bad");
   find("copy.com", false);
   find("new.tmp", false);
   EXPECT_EQ(store->finding_summary()->to_check, 1u);
   const std::string id = store->findings()->at(0).entry.id;
-  put_file(folder_.path() / "new.com", "bad");
   find("new.com", true);
   const auto log = store->threat_log_rows(db::ThreatFilter::Everything, 10).value();
   ASSERT_EQ(log.size(), 2u);
