@@ -7,11 +7,9 @@
 #include "base/folder_entries.h"
 #include "base/ids.h"
 #include "base/logging.h"
-#include "base/missing_drive.h"
 #include "base/text.h"
 #include "platform/accounts.h"
 #include "platform/answering.h"
-#include "platform/mounts.h"
 
 namespace backups {
 
@@ -164,7 +162,6 @@ Result<BackupManager::Copy> BackupManager::read(const std::string& path, const p
                                                 uint64_t others, const std::stop_token& given_up) const {
   TRY(check_room(others, TRY(check_file(file)).size));
   TRY(explain("Failed to create version dir", files::create_private_folder(folder_)));
-  const fs::path mount = platform::mount_point_of(path);     // it may go while the file is read
   Copy copy(folder_ / (ids::uuid().substr(0, 8) + ".new"));  // for remove_unfinished()
   const Result<files::Facts> copied = make_copy(file.path(), copy.now);
   if (!copied.ok()) return explain(kBackingUp, copied.error());
@@ -175,7 +172,7 @@ Result<BackupManager::Copy> BackupManager::read(const std::string& path, const p
                 .file_name = name.empty() ? "unknown" : name,
                 .size_bytes = copied->size,
                 .backed_up_at = times::rfc3339(times::now()),
-                .mount = text::valid_utf8(mount.string())};
+                .mount = text::valid_utf8(file.mount.string())};
   if (platform::is_another_accounts(copied->owner)) copy.entry.owner = copied->owner;
   return copy;
 }
@@ -258,7 +255,9 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
   if (chosen == versions.end()) return no_version(*version);
   const Result<OpenFile> found = files::open_regular(chosen->backup_path, files::Links::Refuse);
   if (!found.ok()) return error::config("Backup file is missing");
-  if (chosen->mount) TRY(refuse_below_missing_drive(path, *chosen->mount));
+  // An older version may be from before its folder was encrypted, or moved to another drive.
+  const auto newest =
+      std::find_if(versions.rbegin(), versions.rend(), [](const auto& entry) { return entry.mount; });
 
   platform::FileRights rights = TRY(platform::rights_of(*found));
   if (chosen->owner) rights.owner = chosen->owner;
@@ -284,6 +283,7 @@ Result<RestoreOutcome> BackupManager::restore(const std::string& path, std::opti
       .take_back = [&](uint32_t kept) { delete_backup(path, kept).ignore(); },  // else there is one more
       .write = [&](const OpenFile& target) { return write_version(*found, target); },
       .rights = std::move(rights),
+      .mount = newest == versions.rend() ? std::nullopt : newest->mount,
       .given_up = given_up};
   const fs::path note = folder_ / fmt::format("{} {}.txt", kRestoring, ids::uuid().substr(0, 8));
   files::replace(note, path).ignore();  // else the file's next restore removes what a crash left

@@ -8,6 +8,7 @@
 #include "backups/original_file.h"
 #include "base/hasher.h"
 #include "base/ids.h"
+#include "base/missing_drive.h"
 #include "platform/accounts.h"
 
 namespace backups {
@@ -182,6 +183,7 @@ Result<> remove_unfinished_restore(const std::filesystem::path& path) {
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current) {
   TRY(check_path(path));
+  if (restore.mount) TRY(refuse_below_missing_drive(path, *restore.mount));
   const FilePlace file = TRY(place_of(path));
   const std::lock_guard one_at_a_time(turn_in(file.folder));
   RestoreOutcome outcome{.version = restore.version};

@@ -32,6 +32,8 @@ struct Restore {
   std::function<Result<>(const OpenFile& target)> write;
   /// What the file had when the version was kept. Missing where nobody has noted them.
   std::optional<platform::FileRights> rights;
+  /// Where that was mounted on which the file lay. Missing in the same way.
+  std::optional<std::string> mount;
   /// Requested once nobody waits for it any more. From then on the person's file stays as it is, unless it
   /// was changing already.
   std::stop_token given_up;

@@ -52,6 +52,9 @@ struct FilePlace {
   std::string name;
   /// Whether only the person and root can have put there what has this name. No where nothing has it.
   bool is_ours = false;
+  /// Where that was mounted on which it lies. Asked before the folder was held: a drive may go at any moment,
+  /// and another one would seem to have it.
+  std::filesystem::path mount = {};
 
   std::filesystem::path path() const { return folder.at(name); }
 };

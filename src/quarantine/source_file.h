@@ -23,8 +23,7 @@ struct SourceFile {
   std::filesystem::path way_back;
   platform::HeldFolder folder;
   std::string name;
-  /// Where that was mounted on which it lies, as valid text. Asked before its folder was held: a drive may
-  /// go at any moment, and another one would seem to have it.
+  /// The same as in platform::FilePlace, as valid text.
   std::string mount;
 
   /// For the calls of `files::`.

@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace platform {
 
@@ -63,14 +64,14 @@ class WayToFolder {
     return HeldFolder(std::move(folder_));
   }
 
-  /// The last name may be anything but a link that is followed.
-  Result<FilePlace> to_the_last_name() {
+  /// The last name may be anything but a link that is followed. `mount` is where the path lies.
+  Result<FilePlace> to_the_last_name(std::filesystem::path mount) {
     TRY(begin());
     while (last_.empty()) {
       if (ahead_.empty()) return error::io(EISDIR);
       TRY(step(Last::IsFile));
     }
-    return FilePlace{HeldFolder(std::move(folder_)), std::move(last_), is_ours_};
+    return FilePlace{HeldFolder(std::move(folder_)), std::move(last_), is_ours_, std::move(mount)};
   }
 
  private:
@@ -183,11 +184,11 @@ Result<std::filesystem::path> HeldFolder::real_path() const {
 }
 
 Result<FilePlace> find_place(const std::filesystem::path& file) {
-  return WayToFolder(file, LinksOf::PersonAndRoot, false).to_the_last_name();
+  return WayToFolder(file, LinksOf::PersonAndRoot, false).to_the_last_name(mount_point_of(file));
 }
 
 Result<FilePlace> make_place(const std::filesystem::path& file) {
-  return WayToFolder(file, LinksOf::PersonAndRoot, true).to_the_last_name();
+  return WayToFolder(file, LinksOf::PersonAndRoot, true).to_the_last_name(mount_point_of(file));
 }
 
 namespace {

@@ -65,16 +65,20 @@ TEST_F(LocalBackups, NothingComesBackToWhereItsDriveWouldHideIt) {
   const int failed = apart([&] {
     const fs::path secret = folder_.path() / "secret", path = secret / "letter.txt";
     fs::create_directory(secret);
+    std::ofstream(path) << "Dear diary";
+    manager_.backup_keeping(path).value();
+    fs::remove(path);
     if (::mount("none", secret.c_str(), "tmpfs", 0, nullptr) != 0) return 2;
     std::ofstream(path) << "Dear Anna";
     manager_.backup_keeping(path).value();
     ::umount(secret.c_str());
     BackupManager next(data_);
-    const auto failure = [&] {
-      const auto restored = next.restore(path, {}, true);
+    const auto failure = [&](uint32_t version = 2) {
+      const auto restored = next.restore(path, version, true);
       return restored.ok() ? "" : restored.error().message;
     };
     EXPECT_THAT(failure(), HasSubstr("delete the empty folder " + secret.string()));
+    EXPECT_NE(failure(1), "") << "it was kept before the folder was encrypted";
     EXPECT_TRUE(fs::is_empty(secret));
     fs::remove(secret);
     EXPECT_EQ(failure(), "") << "the drive is lost";
@@ -87,7 +91,7 @@ TEST_F(LocalBackups, NothingComesBackToWhereItsDriveWouldHideIt) {
     fs::remove(secret);
     fs::create_directory(secret);
     std::string list = files::read(copies_ / "backup_index.json", 1 << 20).value_or("");
-    list.replace(list.find("\"mount\""), 7, "\"\"");
+    while (list.find("\"mount\"") != std::string::npos) list.replace(list.find("\"mount\""), 7, "\"\"");
     files::replace(copies_ / "backup_index.json", list).ignore();
     EXPECT_TRUE(BackupManager(data_).restore(path, {}, true).ok()) << "older versions don't know their drive";
     return HasFailure() ? 1 : 0;

@@ -247,7 +247,7 @@ TEST_F(QuarantineDeaths, WhoeverRestoresToADriveThatIsAwayIsToldToConnectIt) {
     EXPECT_EQ(failure(),
               "Its drive or encrypted folder is not there now. Connect or open it, then restore the file. If "
               "it is lost for good, delete the empty folder " +
-                  stick.string() + " first.");
+                  stick.string() + " first, or put any file into it.");
     EXPECT_TRUE(fs::is_empty(stick)) << "the drive would hide it";
     fs::remove(stick);
     write(stick, "Only an administrator makes folders where drives are mounted.");
