@@ -55,8 +55,8 @@ ScanResult scan_changed(const std::filesystem::path& path, const scans::Services
 
 bool FileChecker::settle(const std::filesystem::path& path, engine::FileScanResult result) {
   if (result.readable_later) return false;
-  result =
-      cloud_.check(path, std::move(result), Moment::clock::now(), platform::may_be_another_accounts(path));
+  result = cloud_.check(path, std::move(result), Moment::clock::now(), changed_,
+                        platform::may_be_another_accounts(path));
   const bool is_settled =
       !result.threat ||
       handle({*result.threat, result.hashes ? result.hashes->sha256 : "", path}, result.verdict);

@@ -19,7 +19,8 @@ std::optional<engine::FileScanResult> scan_changed(const std::filesystem::path& 
 /// Deals with what a scan gave: quarantines or reports what was found, and counts. For one thread.
 class FileChecker {
  public:
-  FileChecker(const scans::Services& services, RealtimeCloud& cloud) : with_(services), cloud_(cloud) {}
+  FileChecker(const scans::Services& services, RealtimeCloud& cloud, std::shared_ptr<ChangedFiles> changed)
+      : with_(services), cloud_(cloud), changed_(std::move(changed)) {}
 
   /// False when a harmful file could not be quarantined, or another program keeps the file closed for now.
   bool settle(const std::filesystem::path& path, engine::FileScanResult result);
@@ -32,6 +33,7 @@ class FileChecker {
 
   const scans::Services& with_;
   RealtimeCloud& cloud_;
+  const std::shared_ptr<ChangedFiles> changed_;
   Moment stats_saved_at_ = Moment::clock::now();
 };
 

@@ -40,7 +40,7 @@ FileWatcher::Sides::Make FileWatcher::side_maker(const scans::Services& services
     logging::warn("Failed to watch {}: {}", unwatched.folder.native(), unwatched.error.message);
   };
   const auto turns = std::make_shared<Turns>();
-  const auto asked = std::make_shared<RealtimeCloud::Asked>();
+  const auto cloud = std::make_shared<RealtimeCloud>();
   return [=](const auto& folder, platform::Reach reach, const Tasks::Start& start) -> Sides::Side {
     const auto changed = std::make_shared<ChangedFiles>();
     // Another computer may be silent for long, and nobody else waits for it.
@@ -51,7 +51,7 @@ FileWatcher::Sides::Make FileWatcher::side_maker(const scans::Services& services
       TRY(start("archive-scan",
                 [=](const auto& stop) { archives->run(services, *changed, *scanned_until, stop); }));
       return start("realtime-scan", [=](const std::stop_token& stop) {
-        ScanLoop(services, changed, archives, scanned_until, asked, start).run(stop);
+        ScanLoop(services, changed, archives, scanned_until, cloud, start).run(stop);
       });
     };
     return {.heard = changed,

@@ -1,6 +1,7 @@
 #include "protection/monitors/realtime_cloud.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "base/logging.h"
 #include "base/text.h"
@@ -21,9 +22,6 @@ constexpr auto kAnswerHolds = 6h;
 /// At most so many questions within a minute; from the fifth on they are further apart.
 constexpr std::size_t kMostQuestions = 20;
 constexpr std::size_t kManyQuestions = 5;
-constexpr auto kBetweenMany = 4s;
-/// About other accounts' files alone: the person's next question always comes first, and finds room.
-constexpr auto kBetweenManyOfOthers = 6s;
 
 bool is_unwanted_program(const std::optional<std::string>& name) {
   return name && text::same_ignoring_case(std::string_view(*name).substr(0, 3), "pua");
@@ -44,9 +42,11 @@ void turn_into_finding(const std::filesystem::path& path, const engine::ThreatLo
 }  // namespace
 
 engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, engine::FileScanResult result,
-                                            Moment now, bool is_others) {
+                                            Moment now, const std::shared_ptr<ChangedFiles>& from,
+                                            bool is_others) {
   if (result.verdict != Verdict::Clean || result.not_checked || !result.hashes) return result;
   if (!engine::quick_scan_wants(path)) return result;
+  const std::lock_guard held(mutex_);
   forget_old_answers(now);
   std::vector<hasher::FileHashes> digests = result.archive_entries;
   digests.push_back(*result.hashes);
@@ -64,11 +64,14 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
                     path.native());
       break;
     }
-    if (!pending_.emplace(hashes.sha256, path).second) continue;
-    waiting_.push_back({path, hashes, now, is_others});
-    if (!is_others) ++persons_waiting_;
+    if (pending_.emplace(hashes.sha256, path).second)
+      waiting_.insert(is_others ? waiting_.end() : first_of_others(), {path, hashes, now, from, is_others});
   }
   return result;
+}
+
+std::deque<RealtimeCloud::Waiting>::iterator RealtimeCloud::first_of_others() {
+  return std::ranges::partition_point(waiting_, std::logical_not(), &Waiting::is_others);
 }
 
 /// Looks through them only when the oldest is due, not for every file.
@@ -84,40 +87,42 @@ void RealtimeCloud::forget_old_answers(Moment now) {
 }
 
 std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
-  return next_question(urgent, now, *asked_->lock_anyway());
+  const std::lock_guard held(mutex_);
+  return next_time(urgent, now);
 }
 
-std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now, std::deque<Moment>& asked) const {
-  while (!asked.empty() && now - asked.front() >= 1min) asked.pop_front();
+std::optional<Moment> RealtimeCloud::next_time(bool urgent, Moment now) {
   if (waiting_.empty() || !in_question_.empty()) return std::nullopt;
-  const Moment allowed = blocked_until(now, asked).value_or(now);
-  if (persons_waiting_ >= kMostInQuestion) return allowed;
-  // A burst of files goes into one question.
-  const std::chrono::milliseconds many = persons_waiting_ == 0 ? kBetweenManyOfOthers : kBetweenMany;
-  const auto delay = asked.size() >= kManyQuestions ? many : 150ms;
-  const Moment collected = std::max(waiting_.front().at, asked.empty() ? Moment() : asked.back()) + delay;
+  const Moment allowed = blocked_until(now).value_or(now);
+  // Other accounts could make files enough to use all questions up.
+  if (first_of_others() - waiting_.begin() >= static_cast<std::ptrdiff_t>(kMostInQuestion)) return allowed;
   const Moment patient = urgent ? waiting_.front().at + 2s : now;
-  return std::max({allowed, collected, patient});
+  return std::max({allowed, collected_at(), patient});
 }
 
 /// By the limit on questions within a minute, or by a failure.
-std::optional<Moment> RealtimeCloud::blocked_until(Moment now, const std::deque<Moment>& asked) const {
+std::optional<Moment> RealtimeCloud::blocked_until(Moment now) {
+  while (!asked_.empty() && now - asked_.front() >= 1min) asked_.pop_front();
   std::optional<Moment> until = paused_until_ > now ? paused_until_ : std::nullopt;
-  if (asked.size() >= kMostQuestions) until = std::max(until, std::optional(asked.front() + 1min));
+  if (asked_.size() >= kMostQuestions) until = std::max(until, std::optional(asked_.front() + 1min));
   return until;
 }
 
+/// A burst of files goes into one question.
+Moment RealtimeCloud::collected_at() const {
+  const auto delay = asked_.size() >= kManyQuestions ? std::chrono::milliseconds(4s) : 150ms;
+  const Moment oldest = waiting_.front().at + delay;
+  return asked_.empty() ? oldest : std::max(oldest, asked_.back() + delay);
+}
+
 std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
-  {
-    const auto asked = asked_->lock_anyway();
-    const auto next = next_question(urgent, now, *asked);
-    if (!next || *next > now) return {};
-    asked->push_back(now);
-  }
+  const std::lock_guard held(mutex_);
+  const auto next = next_time(urgent, now);
+  if (!next || *next > now) return {};
+  asked_.push_back(now);
   const auto end = waiting_.begin() + static_cast<std::ptrdiff_t>(std::min(waiting_.size(), kMostInQuestion));
   in_question_.assign(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(end));
   waiting_.erase(waiting_.begin(), end);
-  persons_waiting_ -= persons_among(in_question_);
   std::vector<std::string> digests;
   for (const Waiting& one : in_question_) {
     digests.push_back(one.hashes.md5);
@@ -126,32 +131,42 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
   return digests;
 }
 
-std::vector<std::string> RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer,
-                                                    Moment now) {
+void RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer, Moment now) {
+  const std::lock_guard held(mutex_);
   std::vector<Waiting> asked = std::exchange(in_question_, {});
   if (!answer.ok()) {
-    persons_waiting_ += persons_among(asked);
     waiting_.insert(waiting_.begin(), std::make_move_iterator(asked.begin()),
                     std::make_move_iterator(asked.end()));
     paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);
     ++failures_;
-    return {};
+    std::ranges::stable_partition(waiting_, std::logical_not(), &Waiting::is_others);
+    return wake_who_waits();
   }
   failures_ = 0;
   paused_until_.reset();
   if (answers_.empty()) oldest_answer_ = now;
-  std::vector<std::string> known_files;
   for (Waiting& one : asked) {
     pending_.erase({one.hashes.sha256, one.path});
     const engine::ThreatLookupResult* known = answer->get(one.hashes.md5);
     if (known == nullptr) known = answer->get(one.hashes.sha256);
     answers_[one.hashes.sha256] = {now, known == nullptr ? std::nullopt : std::optional(*known)};
-    if (known != nullptr) known_files.push_back(std::move(one.path));
+    if (known != nullptr) one.from->queue_of(one.path).push_first(one.path);
   }
-  return known_files;
+  wake_who_waits();
+}
+
+/// Whichever of them comes first asks next.
+void RealtimeCloud::wake_who_waits() const {
+  for (const Waiting& one : waiting_) one.from->files().wake();
+}
+
+bool RealtimeCloud::is_settled() {
+  const std::lock_guard held(mutex_);
+  return pending_.empty() || failures_ > 0;
 }
 
 void RealtimeCloud::folder_renamed(const std::string& from, const std::string& to) {
+  const std::lock_guard held(mutex_);
   const auto follow = [&](Waiting& one) {
     const std::string before = one.path;
     if (!follow_folder(one.path, from, to)) return;

@@ -24,13 +24,13 @@ constexpr auto kBetweenLooksAtTheEnd = 50ms;
 
 ScanLoop::ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
                    std::shared_ptr<ArchiveScans> archives, std::shared_ptr<ScannedUntil> scanned_until,
-                   std::shared_ptr<RealtimeCloud::Asked> asked, Tasks::Start start_thread)
+                   std::shared_ptr<RealtimeCloud> cloud, Tasks::Start start_thread)
     : services_(std::move(services)),
       changed_(std::move(changed)),
       archives_(std::move(archives)),
       scanned_until_(std::move(scanned_until)),
       start_thread_(std::move(start_thread)),
-      cloud_(std::move(asked)) {}
+      cloud_(std::move(cloud)) {}
 
 void ScanLoop::run(const std::stop_token& stop) {
   struct Closing {
@@ -48,11 +48,10 @@ void ScanLoop::run(const std::stop_token& stop) {
   checker_.save_counts();
 }
 
-bool ScanLoop::is_finished() { return changed_->is_finished() && !archives_->any() && cloud_.is_settled(); }
+bool ScanLoop::is_finished() { return cloud_->is_settled() && changed_->is_finished() && !archives_->any(); }
 
 void ScanLoop::turn(const std::stop_token& stop) {
-  for (const auto& [from, to] : changed_->take_renames()) cloud_.folder_renamed(from, to);
-  take_cloud_answer();
+  for (const auto& [from, to] : changed_->take_renames()) cloud_->folder_renamed(from, to);
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
   if (path) settle(*path, scan_changed(*path, services_, *scanned_until_, stop), stop);
@@ -102,26 +101,19 @@ void ScanLoop::note_progress(Moment now) {
   note_progress_at_ = until ? std::nullopt : std::optional(now + kBetweenNotes);
 }
 
-void ScanLoop::take_cloud_answer() {
-  const auto answer = std::exchange(*cloud_answer_->lock_anyway(), std::nullopt);
-  if (!answer) return;
-  if (!answer->ok()) logging::warn("Cloud hash lookup failed: {}", answer->error().message);
-  for (const std::string& path : cloud_.take_answer(*answer, Moment::clock::now())) {
-    changed_->queue_of(path).push_first(path);
-  }
-}
-
 void ScanLoop::ask_cloud(Moment now) {
-  auto digests = cloud_.ask(changed_->files().is_urgent(), now);
+  auto digests = cloud_->ask(changed_->files().is_urgent(), now);
   if (digests.empty()) return;
-  const auto ask = [lookup = services_.cloud, digests = std::move(digests), answer = cloud_answer_,
-                    changed = changed_](const std::stop_token& stop) {
-    auto given = lookup(digests, stop);
-    *answer->lock_anyway() = std::move(given.detections);
-    changed->files().wake();
+  const auto take = [cloud = cloud_](const Result<engine::CloudDetections>& answer) {
+    if (!answer.ok()) logging::warn("Cloud hash lookup failed: {}", answer.error().message);
+    cloud->take_answer(answer, Moment::clock::now());
+  };
+  const auto ask = [=, lookup = services_.cloud, digests = std::move(digests)](const std::stop_token& stop) {
+    const engine::CloudAnswer answer = lookup(digests, stop);
+    if (!stop.stop_requested()) take(answer.detections);
   };
   const Result<> started = start_thread_("cloud-lookup", ask);
-  if (!started.ok()) *cloud_answer_->lock_anyway() = Result<engine::CloudDetections>(started.error());
+  if (!started.ok()) take(started.error());
 }
 
 void ScanLoop::save_cache(Moment now) {
@@ -132,7 +124,7 @@ void ScanLoop::save_cache(Moment now) {
 
 std::optional<Moment> ScanLoop::wake_up_at() {
   const Moment now = Moment::clock::now();
-  std::optional<Moment> earliest = cloud_.next_question(changed_->files().is_urgent(), now);
+  std::optional<Moment> earliest = cloud_->next_question(changed_->files().is_urgent(), now);
   if (changed_->is_finishing()) earliest = now + kBetweenLooksAtTheEnd;
   for (const auto& at : {save_cache_at_, note_progress_at_}) {
     if (at) earliest = std::min(earliest.value_or(*at), *at);

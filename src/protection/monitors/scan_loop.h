@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "base/locked.h"
 #include "base/tasks.h"
 #include "protection/monitors/archive_scans.h"
 #include "protection/monitors/changed_files.h"
@@ -19,22 +18,18 @@ class ScanLoop {
  public:
   ScanLoop(scans::Services services, std::shared_ptr<ChangedFiles> changed,
            std::shared_ptr<ArchiveScans> archives, std::shared_ptr<ScannedUntil> scanned_until,
-           std::shared_ptr<RealtimeCloud::Asked> asked, Tasks::Start start_thread);
+           std::shared_ptr<RealtimeCloud> cloud, Tasks::Start start_thread);
 
   /// Until the queues are closed or `stop` is requested. Closes them at its end, whatever ended it.
   void run(const std::stop_token& stop);
 
  private:
-  /// Outlives the loop for as long as somebody asks.
-  using Answer = Locked<std::optional<Result<engine::CloudDetections>>>;
-
   void turn(const std::stop_token& stop);
   bool is_finished();
   void settle(const std::string& path, std::optional<engine::FileScanResult> result,
               const std::stop_token& stop);
   std::optional<platform::ToldUntil> scanned_until();
   void note_progress(Moment now);
-  void take_cloud_answer();
   void ask_cloud(Moment now);
   void save_cache(Moment now);
   std::optional<Moment> wake_up_at();
@@ -44,10 +39,9 @@ class ScanLoop {
   const std::shared_ptr<ArchiveScans> archives_;
   const std::shared_ptr<ScannedUntil> scanned_until_;
   const Tasks::Start start_thread_;
-  RealtimeCloud cloud_;
-  FileChecker checker_{services_, cloud_};
+  const std::shared_ptr<RealtimeCloud> cloud_;
+  FileChecker checker_{services_, *cloud_, changed_};
   QuarantineRetries retries_;
-  const std::shared_ptr<Answer> cloud_answer_ = std::make_shared<Answer>();
   /// When to note that everything is scanned; nothing once it is.
   std::optional<Moment> note_progress_at_ = Moment();
   /// When the cache is written; nothing while it holds nothing new.

@@ -19,8 +19,12 @@ engine::FileScanResult clean(const std::string& digest) {
 
 class RealtimeCloudTest : public testing::Test {
  protected:
+  engine::FileScanResult check(const std::string& path, engine::FileScanResult result,
+                               bool is_others = false) {
+    return cloud_.check(path, std::move(result), now_, changed_, is_others);
+  }
   Verdict check(const std::string& path, const std::string& digest) {
-    return cloud_.check(path, clean(digest), now_).verdict;
+    return check(path, clean(digest)).verdict;
   }
   void add(int count) {
     for (int i = 0; i < count; ++i) check(std::to_string(i) + ".exe", std::to_string(i));
@@ -30,25 +34,31 @@ class RealtimeCloudTest : public testing::Test {
     now_ = std::max(now_, cloud_.next_question(false, now_).value());
     return cloud_.ask(false, now_);
   }
+  /// Gives the files that are scanned again.
   std::vector<std::string> answer(std::vector<engine::ThreatLookupResult> known) {
-    return cloud_.take_answer(engine::CloudDetections(std::move(known)), now_);
+    cloud_.take_answer(engine::CloudDetections(std::move(known)), now_);
+    std::vector<std::string> again;
+    for (monitors::PathQueue* queue : {&changed_->files(), &changed_->archives()}) {
+      while (auto path = queue->next({}, Moment())) again.push_back(*std::move(path));
+    }
+    return again;
   }
   std::chrono::nanoseconds wait(bool urgent = false) {
     return cloud_.next_question(urgent, now_).value() - now_;
   }
 
-  const std::shared_ptr<RealtimeCloud::Asked> asked_ = std::make_shared<RealtimeCloud::Asked>();
-  RealtimeCloud cloud_{asked_};
+  const std::shared_ptr<monitors::ChangedFiles> changed_ = std::make_shared<monitors::ChangedFiles>();
+  RealtimeCloud cloud_;
   Moment now_ = Moment() + 24h;
 };
 
 TEST_F(RealtimeCloudTest, AsksOnlyAboutCleanProgramsAndScripts) {
   check("notes.txt", "1");
-  cloud_.check("a.exe", {.not_checked = true}, now_);
-  cloud_.check("a.exe", {}, now_);
+  check("a.exe", engine::FileScanResult{.not_checked = true});
+  check("a.exe", engine::FileScanResult());
   auto found = clean("2");
   found.verdict = Verdict::Suspicious;
-  cloud_.check("a.exe", found, now_);
+  check("a.exe", found);
   EXPECT_EQ(cloud_.next_question(false, now_), std::nullopt);
   check("a.exe", "3");
   check("a.exe", "3");
@@ -77,7 +87,7 @@ TEST_F(RealtimeCloudTest, AKnownFileIsAFindingAtItsNextScan) {
     EXPECT_EQ(check(path, digest), Verdict::Clean);
     ask();
     EXPECT_THAT(answer({{"SHA-" + digest, true, one.name, one.severity, one.family}}), ElementsAre(path));
-    const auto result = cloud_.check(path, clean(digest), now_);
+    const auto result = check(path, clean(digest));
     ASSERT_TRUE(result.threat) << i;
     EXPECT_EQ(result.verdict, one.verdict) << i;
     EXPECT_EQ(result.threat->name, one.shown_name);
@@ -89,10 +99,10 @@ TEST_F(RealtimeCloudTest, AKnownFileIsAFindingAtItsNextScan) {
 TEST_F(RealtimeCloudTest, AKnownEntryMakesTheArchiveAFinding) {
   auto archive = clean("archive");
   archive.archive_entries = {{"sha-entry", "md5-entry"}};
-  cloud_.check("a.zip", archive, now_);
+  check("a.zip", archive);
   EXPECT_THAT(ask(), ElementsAre("md5-entry", "sha-entry", "md5-archive", "sha-archive"));
   EXPECT_THAT(answer({{"md5-entry", true, "Bad"}}), ElementsAre("a.zip"));
-  EXPECT_EQ(cloud_.check("a.zip", archive, now_).threat->name, "Bad");
+  EXPECT_EQ(check("a.zip", archive).threat->name, "Bad");
 }
 
 TEST_F(RealtimeCloudTest, AnAnswerHoldsForSixHours) {
@@ -140,36 +150,23 @@ TEST_F(RealtimeCloudTest, AsksTwentyTimesAMinuteAtMost) {
 TEST_F(RealtimeCloudTest, OtherAccountsFilesLeaveThePersonsTheirTurn) {
   for (int i = 0; i < 30'000; ++i) {
     const std::string number = std::to_string(i);
-    cloud_.check(number + ".exe", clean(number), now_, true);
+    check(number + ".exe", clean(number), true);
   }
   check("own.exe", "own");
-  ask();
-  answer({});
-  EXPECT_THAT(ask(), ElementsAre("md5-own", "sha-own"));
+  const auto asked = ask();
+  EXPECT_THAT(asked, SizeIs(500));
+  EXPECT_EQ(asked.front(), "md5-own");
 }
 
-TEST_F(RealtimeCloudTest, FoldersShareTheirQuestionsAndOthersFilesUseUpNone) {
-  RealtimeCloud shared{asked_};
-  std::deque<Moment> asked;
+TEST_F(RealtimeCloudTest, OtherAccountsFilesUseUpNoQuestions) {
   int made = 0;
-  const auto ask = [&](RealtimeCloud& cloud, bool is_others) {
-    const std::string number = std::to_string(++made);
-    cloud.check(number + ".exe", clean(number), now_, is_others);
-    if (cloud.ask(false, now_).empty()) return false;
-    cloud.take_answer(engine::CloudDetections(std::vector<engine::ThreatLookupResult>()), now_);
-    asked.push_back(now_);
-    while (now_ - asked.front() >= 1min) asked.pop_front();
-    EXPECT_LE(asked.size(), 20u);
-    return true;
-  };
-  for (const auto end = now_ + 10min; now_ < end; now_ += 10ms) {
-    for (int files = 0; files < 3; ++files) ask(shared, true);
-    const bool is_download = (end - now_) % 61s == 0s;
-    if (!is_download) continue;
-    const Moment came = now_;
-    for (; !ask(cloud_, false); now_ += 10ms) ask(shared, true);
-    EXPECT_LE(now_ - came, 4150ms);
+  for (const Moment end = now_ + 5min; now_ < end;) {
+    for (int i = 0; i < 300; ++i) check("a.exe", clean(std::to_string(++made)), true);
+    ask();
+    answer({});
   }
+  check("own.exe", "own");
+  EXPECT_LE(wait(), 4s);
 }
 
 TEST_F(RealtimeCloudTest, ASilentServiceIsAskedLaterAndLater) {
@@ -178,7 +175,7 @@ TEST_F(RealtimeCloudTest, ASilentServiceIsAskedLaterAndLater) {
     const auto asked = ask();
     EXPECT_THAT(asked, SizeIs(6));
     EXPECT_EQ(asked.front(), "md5-0") << "in the same order";
-    EXPECT_THAT(cloud_.take_answer(error::config("no answer"), now_), IsEmpty());
+    cloud_.take_answer(error::config("no answer"), now_);
     EXPECT_EQ(wait(), pause);
   }
   ask();
