@@ -8,6 +8,7 @@
 #include "db/activity.h"
 #include "db/database.h"
 #include "platform/answering.h"
+#include "platform/file_times.h"
 #include "state/types.h"
 
 namespace db {
@@ -69,6 +70,14 @@ bool written_after_found(times::Time modified, std::string_view detected_at, tim
   constexpr auto kTolerance = 120s;
   const auto found = times::parse_rfc3339(detected_at);
   return found && modified > *found + kTolerance && modified <= now + kTolerance;
+}
+
+bool created_after_found(const std::filesystem::path& file, std::string_view detected_at) {
+  const auto created = platform::look_anywhere<std::optional<times::Time>>(
+                           file, [file](auto) { return platform::created(file); }, {}, 1s)
+                           .value_or(std::nullopt);
+  const auto found = times::parse_rfc3339(detected_at);
+  return created && found && *created > *found && *created <= times::now();
 }
 
 bool is_known_threat(const ThreatLogEntry& row) {

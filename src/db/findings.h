@@ -60,6 +60,9 @@ bool found_file_there(const std::string& path, std::string_view detected_at);
 bool is_as_reported(const OpenReport& report, std::string_view sha256);
 /// Whether a file was written again, more than two minutes after it was found.
 bool written_after_found(times::Time modified, std::string_view detected_at, times::Time now);
+/// Whether this file came into being after that one was found: it is another, though unpackers give it the
+/// old date. No where the disk doesn't tell. Asks it as look_at_found() does.
+bool created_after_found(const std::filesystem::path& file, std::string_view detected_at);
 /// Whether the name stands for a known threat and not for a guess.
 bool is_known_threat(const ThreatLogEntry& row);
 

@@ -10,8 +10,6 @@
 #include "db/findings.h"
 #include "db/unwritten_threats.h"
 #include "platform/accounts.h"
-#include "platform/answering.h"
-#include "platform/file_times.h"
 #include "state/detection.h"
 
 namespace db {
@@ -197,15 +195,11 @@ void Database::follow_content(const types::Detection& found) {
       [](const Row& row) { return row.text(0); }, found.sha256, times::rfc3339(times::now() - kWorthALook),
       of_others, kMost);
   const auto facts = look_at_found(found.threat.path);
-  const auto created = platform::look_anywhere<std::optional<times::Time>>(
-      found.file, [file = found.file](const auto&) { return platform::created(file); }, {},
-      std::chrono::seconds(1));
   for (const std::string& place : std::move(places).value_or({})) {
     const auto report = open_report(place);
     if (!report || found_file_there(place, report->detected_at)) continue;
     if (facts.ok() && written_after_found(facts->modified, report->detected_at, times::now())) continue;
-    // Unpackers give a later copy the old date.
-    if (created.value_or(std::nullopt) > times::parse_rfc3339(report->detected_at)) continue;
+    if (created_after_found(found.file, report->detected_at)) continue;
     const auto writer = threat_log();
     if (!writer.ok()) return;
     // The last row of a file tells what became of it.

@@ -35,7 +35,8 @@ FindingOutcome settle_finding(types::Detection found, types::Verdict verdict, co
   if (store.allows(found)) return {};
   Result<> told;
   if (!report) told = store.insert_threat(found.threat, source, db::actions::kReported, found.sha256);
-  else if (is_outdated) told = store.renew_report(report->id, found);
+  else if (is_outdated || db::created_after_found(found.file, report->detected_at))
+    told = store.renew_report(report->id, found);
   if (!told.ok()) {
     logging::error("Failed to log {} finding: {}", source == "usb" ? "USB" : "real-time",
                    told.error().display());

@@ -1,6 +1,7 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "db/exclusions.h"
 #include "db/findings.h"
@@ -78,6 +79,29 @@ TEST_F(MonitorAlerts, AFileThatIsRenamedAsItIsFoundIsOneFinding) {
   EXPECT_EQ(log[0].action, "quarantined");
   EXPECT_EQ(log[1].path, folder_.path() / "copy.com") << "it still waits in its place";
   EXPECT_EQ(store->finding_summary()->to_check, 0u);
+}
+
+TEST_F(MonitorAlerts, AFileThatIsUnpackedOverItselfKeepsItsReportUnderAnotherName) {
+  using namespace std::chrono_literals;
+  const auto store = open();
+  const std::filesystem::path first = folder_.path() / "run.bat", renamed = folder_.path() / "renamed.bat";
+  const auto find = [&](const std::filesystem::path& path) {
+    const types::ThreatInfo threat =
+        engine::new_threat(path, "Evil", "high", "Malware", types::Verdict::Suspicious);
+    monitors::settle_finding({threat, "digest", path}, types::Verdict::Suspicious, "realtime", *store, {});
+  };
+  for (int unpacked = 0; unpacked < 2; ++unpacked) {
+    std::filesystem::remove(first);
+    std::this_thread::sleep_for(20ms);  // the disk's clock has ticks
+    std::ofstream{first} << "bad";
+    std::filesystem::last_write_time(first, std::filesystem::file_time_type::clock::now() - 2h);
+    find(first);
+  }
+  std::filesystem::rename(first, renamed);
+  find(renamed);
+  const auto log = store->threat_log_rows(db::ThreatFilter::Everything, 10).value();
+  ASSERT_EQ(log.size(), 1u);
+  EXPECT_EQ(log[0].path, renamed);
 }
 
 TEST_F(MonitorAlerts, AReportedFileThatComesBackNeedsActionAgain) {
