@@ -154,15 +154,14 @@ constexpr std::pair<std::size_t, std::string_view> kKnownLater[] = {
 constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "moof"sv, "free"sv, "skip"sv,
                                     "ftyp"sv, "styp"sv, "sidx"sv, "emsg"sv, "jP  "sv, "JXL "sv};
 
-/// Other programs may have put something before it.
+/// Other programs may have put some text before it, or a byte order mark. Ransomware may have put its key
+/// there.
 bool is_pdf(std::string_view content) {
-  return content.substr(0, 1024).find("%PDF") != std::string_view::npos;
-}
-
-/// Ransomware that writes the length of its key first, 256, begins in the same way, but with zeros where a
-/// font has a number that is never 0.
-bool is_true_type(std::string_view content) {
-  return content.starts_with("\0\1\0\0\0"sv) && content.substr(6, 2) != "\0\0"sv;
+  const std::size_t at = content.substr(0, 1024).find("%PDF");
+  if (at == std::string_view::npos) return false;
+  const std::string_view before = content.substr(0, at);
+  const auto is_plain = [](char byte) { return static_cast<unsigned char>(byte) < 0x80; };
+  return before == "\xEF\xBB\xBF" || std::ranges::all_of(before, is_plain);
 }
 
 bool is_zlib(std::string_view content) {
@@ -191,8 +190,8 @@ bool has_known_format(std::string_view content) {
     return content.substr(known.first).starts_with(known.second);
   };
   return std::ranges::any_of(kKnownBeginnings, [&](auto known) { return content.starts_with(known); }) ||
-         std::ranges::any_of(kKnownLater, says_later) || is_pdf(content) || is_true_type(content) ||
-         is_zlib(content) || std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
+         std::ranges::any_of(kKnownLater, says_later) || is_pdf(content) || is_zlib(content) ||
+         std::ranges::find(kFirstBoxes, content.substr(4, 4)) != kFirstBoxes.end() ||
          is_mpeg_audio(content) || is_transport_stream(content);
 }
 
