@@ -106,7 +106,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
       departed_.insert_or_assign(event.move, Departed{event.path, now});
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
-      last_removal_ = now;
+      *last_removal_ = now;
   }
 }
 
@@ -225,7 +225,7 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
 /// In a folder that a program keeps, thousands of files change at every build.
 bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) const {
   return !is_kept_by_a_program(file.parent_path(), protected_) || is_named_like_a_document(file) ||
-         (last_removal_ && now - *last_removal_ < kAfterRemoval);
+         now - last_removal_->load() < kAfterRemoval;
 }
 
 void ActivityTracker::count_in(const platform::FileEvent& event) {

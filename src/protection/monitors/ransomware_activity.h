@@ -1,9 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <filesystem>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -106,8 +108,9 @@ class ActivityTracker {
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;
-  /// When a document last vanished from a folder that a person keeps.
-  std::optional<Moment> last_removal_;
+  /// When a document last vanished from a folder that a person keeps. Copies share it, since ransomware may
+  /// be at work in several protected folders at once.
+  std::shared_ptr<std::atomic<Moment>> last_removal_ = std::make_shared<std::atomic<Moment>>();
   std::unordered_set<std::string> alerted_;
   /// Whose files with ransomware's extensions are being looked at. That neither waits for a folder's quiet
   /// nor prolongs it.

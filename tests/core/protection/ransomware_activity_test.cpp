@@ -99,6 +99,9 @@ TEST_F(Activity, FilesThatVanishElsewhereMakeToolsFoldersCount) {
   looked(*found_, false);
   now_ += 1min;
   EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 0);
+  ActivityTracker of_another_folder = tracker_;
+  of_another_folder.hear_of_gone({FileEventKind::Removed, kDocuments / "letter.docx"}, now_);
+  EXPECT_EQ(suspicious_after(FileEventKind::Created, "project/build", ".o", 40), 20);
 }
 
 TEST_F(Activity, AFolderIsLookedAtOnceAndThenHasItsQuiet) {
