@@ -10,6 +10,7 @@
 #include "base/ids.h"
 #include "base/missing_drive.h"
 #include "platform/accounts.h"
+#include "platform/mounts.h"
 
 namespace backups {
 
@@ -183,8 +184,10 @@ Result<> remove_unfinished_restore(const std::filesystem::path& path) {
 Result<RestoreOutcome> restore_over(const std::filesystem::path& path, const Restore& restore,
                                     bool keep_current) {
   TRY(check_path(path));
+  const std::filesystem::path mount = platform::mount_point_of(path);
   if (restore.mount) TRY(refuse_below_missing_drive(path, *restore.mount));
   const FilePlace file = TRY(place_of(path));
+  if (platform::mount_point_of(mount) != mount) return has_changed();  // it would be hidden once that is back
   const std::lock_guard one_at_a_time(turn_in(file.folder));
   RestoreOutcome outcome{.version = restore.version};
   const std::optional<files::Facts> before = facts_of(file);

@@ -124,10 +124,12 @@ Result<> put_in_place(const Place& place, std::string_view id, const Quarantined
 Result<std::filesystem::path> put_back(std::string_view id, db::Database& store, QuarantineVault& vault,
                                        Attempt& attempt, const std::stop_token& given_up) {
   const QuarantinedFile file = TRY(vault.describe(id));
+  const std::filesystem::path mount = platform::mount_point_of(file.path);
   if (file.mount) TRY(refuse_below_missing_drive(file.path, *file.mount));
   auto made = make_folder(file.path.parent_path());
   if (!made.ok() && !is_connected(file)) return is_not_connected();
   platform::HeldFolder folder = TRY(std::move(made));
+  if (platform::mount_point_of(mount) != mount) return is_not_connected();  // it went as the folder was held
   const std::string name = free_name(folder, file.path.filename());
   const Place place = place_in(std::move(folder), file, name);
   TRY(put_in_place(place, id, file, store, vault, attempt, given_up));

@@ -68,8 +68,13 @@ struct LaterChanges {
 /// takes something older away with it.
 class ActivityTracker {
  public:
-  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders)
-      : protected_(std::move(protected_folders)) {}
+  /// When a document last vanished from a folder that a person keeps. All trackers share it, since ransomware
+  /// may be at work in several protected folders at once.
+  using LastRemoval = std::shared_ptr<std::atomic<Moment>>;
+
+  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders,
+                           LastRemoval last_removal = std::make_shared<std::atomic<Moment>>())
+      : protected_(std::move(protected_folders)), last_removal_(std::move(last_removal)) {}
 
   /// To be called before what happened meanwhile is told: what left may stand in another folder by now. All
   /// trackers share a lock for that. It is taken last, so whoever calls them may hold another.
@@ -108,9 +113,7 @@ class ActivityTracker {
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;
-  /// When a document last vanished from a folder that a person keeps. Copies share it, since ransomware may
-  /// be at work in several protected folders at once.
-  std::shared_ptr<std::atomic<Moment>> last_removal_ = std::make_shared<std::atomic<Moment>>();
+  LastRemoval last_removal_;
   std::unordered_set<std::string> alerted_;
   /// Whose files with ransomware's extensions are being looked at. That neither waits for a folder's quiet
   /// nor prolongs it.

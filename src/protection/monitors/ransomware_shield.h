@@ -6,6 +6,7 @@
 
 #include "db/database.h"
 #include "protection/monitors/monitor.h"
+#include "protection/monitors/ransomware_activity.h"
 #include "protection/monitors/watch_sides.h"
 
 namespace monitors {
@@ -46,6 +47,7 @@ class RansomwareShield : public Monitor {
 
   std::vector<std::filesystem::path> protected_dirs_;
   std::shared_ptr<db::Database> store_;
+  const ActivityTracker::LastRemoval last_removal_ = std::make_shared<std::atomic<Moment>>();
   WatchSides<Suspicions> sides_;
 };
 

@@ -154,14 +154,18 @@ constexpr std::pair<std::size_t, std::string_view> kKnownLater[] = {
 constexpr std::array kFirstBoxes = {"wide"sv, "mdat"sv, "moov"sv, "moof"sv, "free"sv, "skip"sv,
                                     "ftyp"sv, "styp"sv, "sidx"sv, "emsg"sv, "jP  "sv, "JXL "sv};
 
-/// Other programs may have put some text before it, or a byte order mark. Ransomware may have put its key
-/// there.
+/// Mails and printers put lines of text before it, and editors a byte order mark. Ransomware may have put its
+/// key there, a number or its own name.
 bool is_pdf(std::string_view content) {
   const std::size_t at = content.substr(0, 1024).find("%PDF");
   if (at == std::string_view::npos) return false;
   const std::string_view before = content.substr(0, at);
-  const auto is_plain = [](char byte) { return static_cast<unsigned char>(byte) < 0x80; };
-  return before == "\xEF\xBB\xBF" || std::ranges::all_of(before, is_plain);
+  const auto is_text = [](char byte) {
+    return (byte >= ' ' && byte <= '~') ||
+           std::string_view("\t\n\f\r\x1B").find(byte) != std::string_view::npos;
+  };
+  const bool is_whole_lines = before.empty() || before.ends_with('\n') || before.ends_with('\r');
+  return before == "\xEF\xBB\xBF" || (is_whole_lines && std::ranges::all_of(before, is_text));
 }
 
 bool is_zlib(std::string_view content) {

@@ -52,6 +52,8 @@ TEST(ScrambledFiles, RandomBytesOfNoKnownFormat) {
       {"encrypted, behind the length in eight bytes", "\0\1\0\0\0\0\0\0"s + random, true},
       {"encrypted, behind the lengths of key and pieces", "\0\1\0\0\0\0\1\0"s + random, true},
       {"encrypted behind a key, but for its beginning", random.substr(0, 256) + "%PDF-1.7" + random, true},
+      {"the same behind a number", "\0\0\x10\0"s + "%PDF-1.7" + random, true},
+      {"the same behind a name", "LOCKED%PDF-1.7" + random, true},
       {"encrypted, behind a version", "\0\0\0\1"s + random, true},
       {"zlib", "\x78\x9C" + random, false},
       {"no zlib", "\x78\x9D" + random, true},
