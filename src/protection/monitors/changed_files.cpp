@@ -26,8 +26,9 @@ bool is_unfinished_download(const std::filesystem::path& file) {
 void ChangedFiles::hear(const std::vector<platform::FileEvent>& events) {
   for (const platform::FileEvent& event : events) {
     if (event.kind == platform::FileEventKind::FolderRenamed) {
-      for (PathQueue* queue : queues()) queue->folder_renamed(event.was, event.path);
+      // First: who puts a path into a queue meanwhile looks here before.
       renames_.lock_anyway()->emplace_back(event.was, event.path);
+      for (PathQueue* queue : queues()) queue->folder_renamed(event.was, event.path);
     } else if (!platform::removes_name(event.kind)) {
       hear_of(event.path);
     }

@@ -1,7 +1,7 @@
 #include "protection/monitors/realtime_cloud.h"
 
 #include <algorithm>
-#include <functional>
+#include <ranges>
 
 #include "base/logging.h"
 #include "base/text.h"
@@ -58,20 +58,16 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
   }
   for (const hasher::FileHashes& hashes : digests) {
     if (answers_.contains(hashes.sha256)) continue;
-    if (is_others && waiting_.size() >= kMostInQuestion) break;
-    if (waiting_.size() >= kMostWaiting) {
+    std::deque<Waiting>& waiting = waiting_[{from, is_others}];
+    if (is_others && waiting.size() >= kMostInQuestion) break;
+    if (waiting.size() >= kMostWaiting) {
       logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", kMostWaiting,
                     path.native());
       break;
     }
-    if (pending_.emplace(hashes.sha256, path).second)
-      waiting_.insert(is_others ? waiting_.end() : first_of_others(), {path, hashes, now, from, is_others});
+    if (pending_.emplace(hashes.sha256, path).second) waiting.push_back({path, hashes, now, from, is_others});
   }
   return result;
-}
-
-std::deque<RealtimeCloud::Waiting>::iterator RealtimeCloud::first_of_others() {
-  return std::ranges::partition_point(waiting_, std::logical_not(), &Waiting::is_others);
 }
 
 /// Looks through them only when the oldest is due, not for every file.
@@ -92,12 +88,18 @@ std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
 }
 
 std::optional<Moment> RealtimeCloud::next_time(bool urgent, Moment now) {
-  if (waiting_.empty() || !in_question_.empty()) return std::nullopt;
+  std::size_t count = 0;
+  Moment oldest = Moment::max();
+  for (const auto& [whose, files] : waiting_) {
+    count += files.size();
+    if (!files.empty()) oldest = std::min(oldest, files.front().at);
+  }
+  if (count == 0 || !in_question_.empty()) return std::nullopt;
   const Moment allowed = blocked_until(now).value_or(now);
-  // Other accounts could make files enough to use all questions up.
-  if (first_of_others() - waiting_.begin() >= static_cast<std::ptrdiff_t>(kMostInQuestion)) return allowed;
-  const Moment patient = urgent ? waiting_.front().at + 2s : now;
-  return std::max({allowed, collected_at(), patient});
+  // Thousands of files would use all questions up, and a download would have none left.
+  if (count >= kMostInQuestion && asked_.size() < kManyQuestions) return allowed;
+  const Moment patient = urgent ? oldest + 2s : now;
+  return std::max({allowed, collected_at(oldest), patient});
 }
 
 /// By the limit on questions within a minute, or by a failure.
@@ -109,10 +111,9 @@ std::optional<Moment> RealtimeCloud::blocked_until(Moment now) {
 }
 
 /// A burst of files goes into one question.
-Moment RealtimeCloud::collected_at() const {
+Moment RealtimeCloud::collected_at(Moment oldest) const {
   const auto delay = asked_.size() >= kManyQuestions ? std::chrono::milliseconds(4s) : 150ms;
-  const Moment oldest = waiting_.front().at + delay;
-  return asked_.empty() ? oldest : std::max(oldest, asked_.back() + delay);
+  return (asked_.empty() ? oldest : std::max(oldest, asked_.back())) + delay;
 }
 
 std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
@@ -120,9 +121,15 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
   const auto next = next_time(urgent, now);
   if (!next || *next > now) return {};
   asked_.push_back(now);
-  const auto end = waiting_.begin() + static_cast<std::ptrdiff_t>(std::min(waiting_.size(), kMostInQuestion));
-  in_question_.assign(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(end));
-  waiting_.erase(waiting_.begin(), end);
+  for (bool any = true; any;) {
+    any = false;
+    for (auto& [whose, files] : waiting_) {
+      if (files.empty() || in_question_.size() == kMostInQuestion) continue;
+      in_question_.push_back(std::move(files.front()));
+      files.pop_front();
+      any = true;
+    }
+  }
   std::vector<std::string> digests;
   for (const Waiting& one : in_question_) {
     digests.push_back(one.hashes.md5);
@@ -133,13 +140,13 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
 
 void RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer, Moment now) {
   const std::lock_guard held(mutex_);
+  for (const auto& [whose, files] : waiting_) take_renames(*whose.first);  // its queues have followed them
   std::vector<Waiting> asked = std::exchange(in_question_, {});
   if (!answer.ok()) {
-    waiting_.insert(waiting_.begin(), std::make_move_iterator(asked.begin()),
-                    std::make_move_iterator(asked.end()));
+    for (Waiting& one : std::views::reverse(asked))
+      waiting_[{one.from, one.is_others}].push_front(std::move(one));
     paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);
     ++failures_;
-    std::ranges::stable_partition(waiting_, std::logical_not(), &Waiting::is_others);
     return wake_who_waits();
   }
   failures_ = 0;
@@ -157,7 +164,9 @@ void RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer, M
 
 /// Whichever of them comes first asks next.
 void RealtimeCloud::wake_who_waits() const {
-  for (const Waiting& one : waiting_) one.from->files().wake();
+  for (const auto& [whose, files] : waiting_) {
+    if (!files.empty()) whose.first->files().wake();
+  }
 }
 
 bool RealtimeCloud::is_settled() {
@@ -165,15 +174,23 @@ bool RealtimeCloud::is_settled() {
   return pending_.empty() || failures_ > 0;
 }
 
-void RealtimeCloud::folder_renamed(const std::string& from, const std::string& to) {
+void RealtimeCloud::follow_renames(ChangedFiles& of) {
   const std::lock_guard held(mutex_);
+  take_renames(of);
+}
+
+void RealtimeCloud::take_renames(ChangedFiles& of) {
+  for (const auto& [from, to] : of.take_renames()) folder_renamed(from, to);
+}
+
+void RealtimeCloud::folder_renamed(const std::string& from, const std::string& to) {
   const auto follow = [&](Waiting& one) {
     const std::string before = one.path;
     if (!follow_folder(one.path, from, to)) return;
     pending_.erase({one.hashes.sha256, before});
     pending_.emplace(one.hashes.sha256, one.path);
   };
-  std::ranges::for_each(waiting_, follow);
+  for (auto& [whose, files] : waiting_) std::ranges::for_each(files, follow);
   std::ranges::for_each(in_question_, follow);
 }
 

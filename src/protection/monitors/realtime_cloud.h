@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -29,7 +30,7 @@ class RealtimeCloud {
  public:
   /// The result as it is, or turned into a finding where the service knows the file or something in it. What
   /// was never asked about is noted for the next question, and comes back to `from` once the service knows
-  /// it. Another account's files only while few wait, and behind all of the person's.
+  /// it. Another account's files only while few wait.
   engine::FileScanResult check(const std::filesystem::path& path, engine::FileScanResult result, Moment now,
                                const std::shared_ptr<ChangedFiles>& from, bool is_others = false);
 
@@ -44,8 +45,8 @@ class RealtimeCloud {
   /// Whether no file waits for the service's word, or the service gives none. Those that it knows wait for
   /// their scan by then.
   bool is_settled();
-  /// What lies in the folder waits under its new name.
-  void folder_renamed(const std::string& from, const std::string& to);
+  /// What lies in a folder that was renamed waits under its new name.
+  void follow_renames(ChangedFiles& of);
 
  private:
   struct Waiting {
@@ -61,16 +62,18 @@ class RealtimeCloud {
     std::optional<engine::ThreatLookupResult> known;
   };
 
+  void take_renames(ChangedFiles& of);
+  void folder_renamed(const std::string& from, const std::string& to);
   void forget_old_answers(Moment now);
-  std::deque<Waiting>::iterator first_of_others();
   std::optional<Moment> next_time(bool urgent, Moment now);
   std::optional<Moment> blocked_until(Moment now);
-  Moment collected_at() const;
+  Moment collected_at(Moment oldest) const;
   void wake_who_waits() const;
 
   std::mutex mutex_;
-  /// The oldest first, in all three; but those of other accounts behind the person's.
-  std::deque<Waiting> waiting_;
+  /// The oldest first, here and in what follows. Each folder has a queue, and another for other accounts'
+  /// files: however long one is, a question has the first files of all.
+  std::map<std::pair<std::shared_ptr<ChangedFiles>, bool>, std::deque<Waiting>> waiting_;
   std::vector<Waiting> in_question_;
   std::deque<Moment> asked_;
   /// SHA-256 and path of everything that waits or is in question.

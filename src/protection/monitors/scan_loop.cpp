@@ -51,7 +51,7 @@ void ScanLoop::run(const std::stop_token& stop) {
 bool ScanLoop::is_finished() { return cloud_->is_settled() && changed_->is_finished() && !archives_->any(); }
 
 void ScanLoop::turn(const std::stop_token& stop) {
-  for (const auto& [from, to] : changed_->take_renames()) cloud_->folder_renamed(from, to);
+  cloud_->follow_renames(*changed_);
   ask_cloud(Moment::clock::now());
   const auto path = changed_->files().next(stop, wake_up_at());
   if (path) settle(*path, scan_changed(*path, services_, *scanned_until_, stop), stop);

@@ -135,16 +135,27 @@ TEST_F(RealtimeCloudTest, PacesItsQuestions) {
   }
 }
 
-TEST_F(RealtimeCloudTest, AsksTwentyTimesAMinuteAtMost) {
-  const Moment first = now_;
-  for (int question = 0; question < 20; ++question) {
-    add(250 * (question + 1));  // only the new ones count
-    EXPECT_EQ(wait(), 0s);
-    ask();
+TEST_F(RealtimeCloudTest, HoweverManyFilesComeADownloadHasItsTurn) {
+  const auto downloads = std::make_shared<monitors::ChangedFiles>();
+  std::deque<Moment> asked;
+  for (int question = 0; question < 40; ++question) {
+    add(30'000);
+    const std::string download = "download " + std::to_string(question);
+    cloud_.check(download + ".exe", clean(download), now_, downloads);
+    EXPECT_LE(wait(), 4s);
+    EXPECT_THAT(ask(), testing::Contains("sha-" + download));
     answer({});
+    asked.push_back(now_);
+    while (now_ - asked.front() >= 1min) asked.pop_front();
+    EXPECT_LE(asked.size(), 20u);
   }
-  add(250 * 21);
-  EXPECT_EQ(cloud_.next_question(false, now_), first + 1min);
+}
+
+TEST_F(RealtimeCloudTest, AKnownFileFollowsItsFolderDuringTheQuestion) {
+  check("/d/a.exe", "1");
+  ask();
+  changed_->hear({{.kind = platform::FileEventKind::FolderRenamed, .path = "/e", .was = "/d"}});
+  EXPECT_THAT(answer({{"SHA-1", true, "Bad"}}), ElementsAre("/e/a.exe"));
 }
 
 TEST_F(RealtimeCloudTest, OtherAccountsFilesLeaveThePersonsTheirTurn) {
