@@ -22,6 +22,8 @@ constexpr auto kAnswerHolds = 6h;
 /// At most so many questions within a minute; from the fifth on they are further apart.
 constexpr std::size_t kMostQuestions = 20;
 constexpr std::size_t kManyQuestions = 5;
+/// The last of them are spread over what is left of the minute.
+constexpr std::size_t kSpreadQuestions = 5;
 
 bool is_unwanted_program(const std::optional<std::string>& name) {
   return name && text::same_ignoring_case(std::string_view(*name).substr(0, 3), "pua");
@@ -88,16 +90,16 @@ std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
 }
 
 std::optional<Moment> RealtimeCloud::next_time(bool urgent, Moment now) {
-  std::size_t count = 0;
+  std::size_t persons = 0;
   Moment oldest = Moment::max();
   for (const auto& [whose, files] : waiting_) {
-    count += files.size();
-    if (!files.empty()) oldest = std::min(oldest, files.front().at);
+    if (files.empty()) continue;
+    oldest = std::min(oldest, files.front().at);
+    if (const bool is_others = whose.second; !is_others) persons += files.size();
   }
-  if (count == 0 || !in_question_.empty()) return std::nullopt;
+  if (oldest == Moment::max() || !in_question_.empty()) return std::nullopt;
   const Moment allowed = blocked_until(now).value_or(now);
-  // Thousands of files would use all questions up, and a download would have none left.
-  if (count >= kMostInQuestion && asked_.size() < kManyQuestions) return allowed;
+  if (persons >= kMostInQuestion) return allowed;
   const Moment patient = urgent ? oldest + 2s : now;
   return std::max({allowed, collected_at(oldest), patient});
 }
@@ -106,8 +108,11 @@ std::optional<Moment> RealtimeCloud::next_time(bool urgent, Moment now) {
 std::optional<Moment> RealtimeCloud::blocked_until(Moment now) {
   while (!asked_.empty() && now - asked_.front() >= 1min) asked_.pop_front();
   std::optional<Moment> until = paused_until_ > now ? paused_until_ : std::nullopt;
-  if (asked_.size() >= kMostQuestions) until = std::max(until, std::optional(asked_.front() + 1min));
-  return until;
+  if (asked_.size() < kMostQuestions - kSpreadQuestions) return until;
+  // Thousands of files use the others up at once, and a download must not wait for the end of the minute.
+  const int64_t left = static_cast<int64_t>(kMostQuestions) - std::ssize(asked_);
+  const Moment spread = asked_.back() + (asked_.front() + 1min - asked_.back()) / (left + 1);
+  return std::max(until, std::optional(spread));
 }
 
 /// A burst of files goes into one question.

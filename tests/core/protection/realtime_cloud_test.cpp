@@ -135,15 +135,18 @@ TEST_F(RealtimeCloudTest, PacesItsQuestions) {
   }
 }
 
-TEST_F(RealtimeCloudTest, HoweverManyFilesComeADownloadHasItsTurn) {
+TEST_F(RealtimeCloudTest, HoweverManyFilesComeADownloadSoonHasItsTurn) {
   const auto downloads = std::make_shared<monitors::ChangedFiles>();
   std::deque<Moment> asked;
   for (int question = 0; question < 40; ++question) {
     add(30'000);
     const std::string download = "download " + std::to_string(question);
     cloud_.check(download + ".exe", clean(download), now_, downloads);
-    EXPECT_LE(wait(), 4s);
-    EXPECT_THAT(ask(), testing::Contains("sha-" + download));
+    const Moment came = now_;
+    std::vector<std::string> digests;
+    while (digests.empty()) digests = ask();
+    EXPECT_THAT(digests, testing::Contains("sha-" + download));
+    EXPECT_LE(now_ - came, 10s);
     answer({});
     asked.push_back(now_);
     while (now_ - asked.front() >= 1min) asked.pop_front();
