@@ -127,6 +127,18 @@ test("the worst file stands first, and each stays in its place to say what becam
   expect(within(records()[1]!).queryByText("Quarantine")).toBeNull();
 });
 
+test("a file that is renamed keeps its place, and is decided on under its new name", async () => {
+  const found = (id: string, path = threat(id).path) => ({ ...threat(id), path, state: "needs_action" });
+  const core = await open({
+    get_protection_status: { ...PROTECTED, unresolved_threats: 2, findings: counts({ needs_action: 2 }) },
+    get_findings: [found("first"), found("second")],
+  });
+  const names = () => [...document.querySelectorAll(".record .name")].map((name) => name.textContent);
+  core.answers.get_findings = [found("second"), found("first", "/home/me/renamed.sh")];
+  await act(() => foundFiles.fetch());
+  expect(names()).toEqual(["renamed.sh", "second.sh"]);
+});
+
 test("what another account puts there never stands before the person's own", async () => {
   const found = (id: string, severity: string) => ({ ...threat(id, { severity }), state: "needs_action" });
   const others = Array.from({ length: 20 }, (_, at) => ({ ...found(`other-${at}`, "critical"), of_others: true }));

@@ -382,7 +382,7 @@ test.each([
 
 test("a file that got another name since the scan is looked at once more, and stands there under that name", async () => {
   const renamed = { ...threat("a"), path: "/home/me/renamed.sh", state: "needs_action" as const, source: null };
-  const { callsOf } = core({
+  const { answers, callsOf } = core({
     get_findings: [],
     get_scan_progress: { ...done, scan_type: "quick" },
     recheck_findings: 0,
@@ -390,6 +390,17 @@ test("a file that got another name since the scan is looked at once more, and st
   await decideAgain(renamed, "quarantine");
   expect(callsOf("quarantine_reported_threat")).toEqual([]);
   expect(callsOf("recheck_findings")).toHaveLength(1);
+
+  // The page may not know the new name yet.
+  answers.get_findings = [renamed];
+  answers.quarantine_reported_threat = {};
+  answers.recheck_findings = () => {
+    answers.get_scan_progress = { ...done, threats: [renamed] };
+    return 1;
+  };
+  const outcome = decideAgain({ id: "a", path: "/home/me/before.sh" }, "quarantine");
+  await ticks(4);
+  expect((await outcome).done).toBe(true);
 
   const finding = { ...threat("a"), action: "pending" as const, reviewable: true };
   const quarantined = { ...renamed, action: "quarantined", state: "quarantined" as const };

@@ -41,8 +41,10 @@ export async function decideAgain(file: Waiting, decision: Decision): Promise<Ou
     }
     const checked = await checkAgain();
     if (!checked) return done("Nothing to decide: it is no longer waiting.");
-    const again = open(checked, file);
-    if (again === undefined) return tellMissing(checked, file);
+    // It may have another name by now.
+    const named = foundFiles.get().value?.find((each) => each.id === file.id) ?? file;
+    const again = open(checked, named);
+    if (again === undefined) return tellMissing(checked, named);
     // People saw what was in it before, which doesn't make it safe now.
     if (id !== undefined && decision !== "quarantine")
       return failed("It has changed since it was found, and is still flagged. Decide about it as it is now.");

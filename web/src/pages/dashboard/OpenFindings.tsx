@@ -33,7 +33,13 @@ export function OpenFindings() {
   const [all, setAll] = useState(false);
   const known = new Set(listed.map(fileKey));
   const open = files.filter((file) => file.state === "needs_action" && !known.has(fileKey(file)));
-  if (open.length > 0) setListed(ownFirst([...listed, ...worstFirst(open)]));
+  if (open.length > 0) {
+    // One that was renamed keeps its id, and its place.
+    const renamed = new Map(open.map((file) => [file.id, file]));
+    const before = listed.map((file) => renamed.get(file.id) ?? file);
+    const added = open.filter((file) => !before.includes(file));
+    setListed(ownFirst([...before, ...worstFirst(added)]));
+  }
 
   if (waiting === 0 && listed.length === 0) return null;
   const byKey = new Map(files.map((file) => [fileKey(file), file]));
