@@ -211,10 +211,9 @@ void FolderEvents::tell(FolderTrees& trees) {
   const std::vector<FileEvent> events = trees.take_events();
   tell_unwatched(trees.unwatched());
   for (const auto& subscription : subscriptions()) {
-    // One that came during this turn has to hear of it: it may have nothing to look for later.
-    const bool has_begun = subscription->has_begun;
-    if (!events.empty() && (has_begun || reach_ == Reach::Here)) subscription->receiver.events(events);
-    if (has_begun && !trees.is_looking()) subscription->receiver.told_until(trees.told_until());
+    if (!subscription->has_begun) continue;
+    if (!events.empty()) subscription->receiver.events(events);
+    if (!trees.is_looking()) subscription->receiver.told_until(trees.told_until());
   }
 }
 

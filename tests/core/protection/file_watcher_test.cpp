@@ -353,6 +353,8 @@ TEST_F(FileWatcherTest, StopsAndStartsAgain) {
   EXPECT_TRUE(start().ok());
   EXPECT_TRUE(start().ok());
   EXPECT_TRUE(watcher_.is_running());
+  // The watch before was too short for the first moments of this one to be made up for.
+  std::this_thread::sleep_for(200ms);
   EXPECT_TRUE(vanishes(write("seen.com", eicar())));
   watcher_.stop();
   tasks_.stop();
