@@ -106,7 +106,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
       departed_.insert_or_assign(event.move, Departed{event.path, now});
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
-      *last_removal_ = now;
+      vanished_->note(event.path, now);
   }
 }
 
@@ -139,14 +139,19 @@ std::optional<SuspiciousFolder> ActivityTracker::hear(const platform::FileEvent&
   return SuspiciousFolder{folder, recent.newest(folder)};
 }
 
-bool ActivityTracker::looked(const SuspiciousFolder& suspicious, Moment now) {
-  const auto& [folder, files, is_by_name] = suspicious;
+bool ActivityTracker::looked(SuspiciousFolder suspicious, Moment now) {
+  auto& [folder, files, is_by_name] = suspicious;
   follow_moves();
   if (is_by_name) {
     looked_at_by_name_.erase(folder);
     if (count_scrambled(files) >= kManyRansomRenames) return leave_alone(folder);
     for (const SuspiciousFile& file : files) harmless_by_name_.insert(file.path);
     return false;
+  }
+  // Ransomware may copy documents to another folder, delete them and encrypt the copies.
+  for (SuspiciousFile& file : files) {
+    if (is_document_or_text(kind_of(file.path)) && vanished_->had_name_of(file.path, now))
+      file.is_over_document = true;
   }
   const bool are_scrambled = most_are_scrambled(files) && !are_parts_of_one(files);
   if (are_scrambled && lost_for(suspicious) >= enough_lost(suspicious)) return leave_alone(folder);
@@ -225,7 +230,7 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
 /// In a folder that a program keeps, thousands of files change at every build.
 bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) const {
   return !is_kept_by_a_program(file.parent_path(), protected_) || is_named_like_a_document(file) ||
-         now - last_removal_->load() < kAfterRemoval;
+         now - vanished_->last() < kAfterRemoval;
 }
 
 void ActivityTracker::count_in(const platform::FileEvent& event) {

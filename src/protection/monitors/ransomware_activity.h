@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <filesystem>
@@ -15,6 +14,7 @@
 #include "platform/file_events.h"
 #include "protection/monitors/lost_files.h"
 #include "protection/monitors/moment.h"
+#include "protection/monitors/vanished_documents.h"
 
 namespace monitors {
 
@@ -68,13 +68,9 @@ struct LaterChanges {
 /// takes something older away with it.
 class ActivityTracker {
  public:
-  /// When a document last vanished from a folder that a person keeps. All trackers share it, since ransomware
-  /// may be at work in several protected folders at once.
-  using LastRemoval = std::shared_ptr<std::atomic<Moment>>;
-
   explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders,
-                           LastRemoval last_removal = std::make_shared<std::atomic<Moment>>())
-      : protected_(std::move(protected_folders)), last_removal_(std::move(last_removal)) {}
+                           std::shared_ptr<VanishedDocuments> vanished = std::make_shared<VanishedDocuments>())
+      : protected_(std::move(protected_folders)), vanished_(std::move(vanished)) {}
 
   /// To be called before what happened meanwhile is told: what left may stand in another folder by now. All
   /// trackers share a lock for that. It is taken last, so whoever calls them may hold another.
@@ -86,7 +82,7 @@ class ActivityTracker {
   /// Must follow once the files of a suspicious folder were looked at: until then nothing more is told of it,
   /// nor after an alert. Else it has half a minute of quiet, but for files held to ransom by name. Gives
   /// whether to raise an alert: once for each folder.
-  bool looked(const SuspiciousFolder& suspicious, Moment now);
+  bool looked(SuspiciousFolder suspicious, Moment now);
   /// The folders whose quiet has ended, and in which many files changed meanwhile: ransomware may have begun
   /// right after somebody's own work. And those where files are scrambled and older ones have vanished since.
   /// To be asked every second while any_waits().
@@ -113,7 +109,7 @@ class ActivityTracker {
   RecentFiles changes_;
   RecentFiles renames_;
   RecentFiles ransom_renames_;
-  LastRemoval last_removal_;
+  std::shared_ptr<VanishedDocuments> vanished_;
   std::unordered_set<std::string> alerted_;
   /// Whose files with ransomware's extensions are being looked at. That neither waits for a folder's quiet
   /// nor prolongs it.

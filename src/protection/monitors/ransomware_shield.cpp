@@ -172,7 +172,7 @@ WatchSides<RansomwareShield::Suspicions>::Make RansomwareShield::side_maker() co
     logging::warn("Ransomware shield: failed to watch {}: {}", unwatched.folder.native(),
                   unwatched.error.message);
   };
-  return [=, tracker = ActivityTracker(places, last_removal_), store = store_](
+  return [=, tracker = ActivityTracker(places, vanished_), store = store_](
              const auto&, platform::Reach, const Tasks::Start& start) -> WatchSides<Suspicions>::Side {
     const auto suspicions = std::make_shared<Suspicions>(tracker, store);
     const auto look = [=](const std::stop_token& stop) { suspicions->run(stop); };

@@ -47,7 +47,7 @@ class RansomwareShield : public Monitor {
 
   std::vector<std::filesystem::path> protected_dirs_;
   std::shared_ptr<db::Database> store_;
-  const ActivityTracker::LastRemoval last_removal_ = std::make_shared<std::atomic<Moment>>();
+  const std::shared_ptr<VanishedDocuments> vanished_ = std::make_shared<VanishedDocuments>();
   WatchSides<Suspicions> sides_;
 };
 
