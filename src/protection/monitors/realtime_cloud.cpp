@@ -126,12 +126,13 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
   const auto next = next_time(urgent, now);
   if (!next || *next > now) return {};
   asked_.push_back(now);
-  for (bool any = true; any;) {
+  // The newest come along: who downloaded something a moment ago must not wait for thousands of others.
+  for (bool any = true, newest = false; any; newest = !newest) {
     any = false;
     for (auto& [whose, files] : waiting_) {
       if (files.empty() || in_question_.size() == kMostInQuestion) continue;
-      in_question_.push_back(std::move(files.front()));
-      files.pop_front();
+      in_question_.push_back(std::move(newest ? files.back() : files.front()));
+      newest ? files.pop_back() : files.pop_front();
       any = true;
     }
   }

@@ -72,7 +72,7 @@ class RealtimeCloud {
 
   std::mutex mutex_;
   /// The oldest first, here and in what follows. Each folder has a queue, and another for other accounts'
-  /// files: however long one is, a question has the first files of all.
+  /// files: however long one is, a question has the oldest and the newest files of all.
   std::map<std::pair<std::shared_ptr<ChangedFiles>, bool>, std::deque<Waiting>> waiting_;
   std::vector<Waiting> in_question_;
   std::deque<Moment> asked_;

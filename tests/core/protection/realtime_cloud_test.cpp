@@ -154,6 +154,14 @@ TEST_F(RealtimeCloudTest, HoweverManyFilesComeADownloadSoonHasItsTurn) {
   }
 }
 
+TEST_F(RealtimeCloudTest, TheNewestFileIsAskedAboutBesideTheOldest) {
+  add(1000);
+  check("download.exe", "download");
+  const auto asked = ask();
+  EXPECT_THAT(asked, SizeIs(500));
+  EXPECT_THAT(asked, testing::IsSupersetOf({"md5-0", "md5-download"}));
+}
+
 TEST_F(RealtimeCloudTest, AKnownFileFollowsItsFolderDuringTheQuestion) {
   check("/d/a.exe", "1");
   ask();
