@@ -68,8 +68,9 @@ struct LaterChanges {
 /// takes something older away with it.
 class ActivityTracker {
  public:
-  explicit ActivityTracker(std::vector<std::filesystem::path> protected_folders,
-                           std::shared_ptr<VanishedDocuments> vanished = std::make_shared<VanishedDocuments>())
+  explicit ActivityTracker(
+      std::vector<std::filesystem::path> protected_folders,
+      std::shared_ptr<VanishedDocuments> vanished = std::make_shared<VanishedDocuments>())
       : protected_(std::move(protected_folders)), vanished_(std::move(vanished)) {}
 
   /// To be called before what happened meanwhile is told: what left may stand in another folder by now. All
