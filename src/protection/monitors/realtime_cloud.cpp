@@ -17,7 +17,9 @@ using namespace std::chrono_literals;
 using types::Verdict;
 
 constexpr std::size_t kMostInQuestion = 250;
+/// In one queue, and in all of them.
 constexpr std::size_t kMostWaiting = 20'000;
+constexpr std::size_t kMostPending = 5 * kMostWaiting;
 constexpr auto kAnswerHolds = 6h;
 /// At most so many questions within a minute; from the fifth on they are further apart.
 constexpr std::size_t kMostQuestions = 20;
@@ -60,16 +62,22 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
   }
   for (const hasher::FileHashes& hashes : digests) {
     if (answers_.contains(hashes.sha256)) continue;
-    std::deque<Waiting>& waiting = waiting_[{from, is_others}];
+    Waiting one{path, hashes, now, from, is_others};
+    std::deque<Waiting>& waiting = waiting_[queue_of(one)];
     if (is_others && waiting.size() >= kMostInQuestion) break;
-    if (waiting.size() >= kMostWaiting) {
-      logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", kMostWaiting,
+    if (waiting.size() >= kMostWaiting || pending_.size() >= kMostPending) {
+      logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", waiting.size(),
                     path.native());
       break;
     }
-    if (pending_.emplace(hashes.sha256, path).second) waiting.push_back({path, hashes, now, from, is_others});
+    if (pending_.emplace(hashes.sha256, path).second) waiting.push_back(std::move(one));
   }
   return result;
+}
+
+RealtimeCloud::Queue RealtimeCloud::queue_of(const Waiting& file) {
+  const bool has_kind = !file.is_others && engine::name_decides(file.path);
+  return {file.from, file.is_others, has_kind ? text::ascii_lower(engine::extension_of(file.path)) : ""};
 }
 
 /// Looks through them only when the oldest is due, not for every file.
@@ -92,10 +100,10 @@ std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
 std::optional<Moment> RealtimeCloud::next_time(bool urgent, Moment now) {
   std::size_t persons = 0;
   Moment oldest = Moment::max();
-  for (const auto& [whose, files] : waiting_) {
+  for (const auto& [queue, files] : waiting_) {
     if (files.empty()) continue;
     oldest = std::min(oldest, files.front().at);
-    if (const bool is_others = whose.second; !is_others) persons += files.size();
+    if (!queue.is_others) persons += files.size();
   }
   if (oldest == Moment::max() || !in_question_.empty()) return std::nullopt;
   const Moment allowed = blocked_until(now).value_or(now);
@@ -129,7 +137,7 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
   // The newest come along: who downloaded something a moment ago must not wait for thousands of others.
   for (bool any = true, newest = false; any; newest = !newest) {
     any = false;
-    for (auto& [whose, files] : waiting_) {
+    for (auto& [queue, files] : waiting_) {
       if (files.empty() || in_question_.size() == kMostInQuestion) continue;
       in_question_.push_back(std::move(newest ? files.back() : files.front()));
       newest ? files.pop_back() : files.pop_front();
@@ -146,11 +154,10 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
 
 void RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer, Moment now) {
   const std::lock_guard held(mutex_);
-  for (const auto& [whose, files] : waiting_) take_renames(*whose.first);  // its queues have followed them
+  for (const auto& [queue, files] : waiting_) take_renames(*queue.from);  // its queues have followed them
   std::vector<Waiting> asked = std::exchange(in_question_, {});
   if (!answer.ok()) {
-    for (Waiting& one : std::views::reverse(asked))
-      waiting_[{one.from, one.is_others}].push_front(std::move(one));
+    for (Waiting& one : std::views::reverse(asked)) waiting_[queue_of(one)].push_front(std::move(one));
     paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);
     ++failures_;
     return wake_who_waits();
@@ -170,8 +177,8 @@ void RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer, M
 
 /// Whichever of them comes first asks next.
 void RealtimeCloud::wake_who_waits() const {
-  for (const auto& [whose, files] : waiting_) {
-    if (!files.empty()) whose.first->files().wake();
+  for (const auto& [queue, files] : waiting_) {
+    if (!files.empty()) queue.from->files().wake();
   }
 }
 
@@ -196,7 +203,7 @@ void RealtimeCloud::folder_renamed(const std::string& from, const std::string& t
     pending_.erase({one.hashes.sha256, before});
     pending_.emplace(one.hashes.sha256, one.path);
   };
-  for (auto& [whose, files] : waiting_) std::ranges::for_each(files, follow);
+  for (auto& [queue, files] : waiting_) std::ranges::for_each(files, follow);
   std::ranges::for_each(in_question_, follow);
 }
 

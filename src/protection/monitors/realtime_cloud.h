@@ -56,12 +56,21 @@ class RealtimeCloud {
     std::shared_ptr<ChangedFiles> from;
     bool is_others = false;
   };
+  /// Each folder has one for every kind of file, since a harmful program may come among thousands of scripts,
+  /// and one for all files of other accounts.
+  struct Queue {
+    std::shared_ptr<ChangedFiles> from;
+    bool is_others = false;
+    std::string kind;
+    auto operator<=>(const Queue&) const = default;
+  };
   struct Answer {
     Moment at;
     /// Nothing when the service does not know the file.
     std::optional<engine::ThreatLookupResult> known;
   };
 
+  static Queue queue_of(const Waiting& file);
   void take_renames(ChangedFiles& of);
   void folder_renamed(const std::string& from, const std::string& to);
   void forget_old_answers(Moment now);
@@ -71,9 +80,9 @@ class RealtimeCloud {
   void wake_who_waits() const;
 
   std::mutex mutex_;
-  /// The oldest first, here and in what follows. Each folder has a queue, and another for other accounts'
-  /// files: however long one is, a question has the oldest and the newest files of all.
-  std::map<std::pair<std::shared_ptr<ChangedFiles>, bool>, std::deque<Waiting>> waiting_;
+  /// The oldest first, here and in what follows. However long a queue is, a question has the oldest and the
+  /// newest files of all.
+  std::map<Queue, std::deque<Waiting>> waiting_;
   std::vector<Waiting> in_question_;
   std::deque<Moment> asked_;
   /// SHA-256 and path of everything that waits or is in question.

@@ -154,12 +154,14 @@ TEST_F(RealtimeCloudTest, HoweverManyFilesComeADownloadSoonHasItsTurn) {
   }
 }
 
-TEST_F(RealtimeCloudTest, TheNewestFileIsAskedAboutBesideTheOldest) {
+TEST_F(RealtimeCloudTest, TheNewestFileAndRareKindsAreAskedAboutBesideTheOldest) {
   add(1000);
+  check("library.dll", "rare");
+  add(2000);
   check("download.exe", "download");
   const auto asked = ask();
   EXPECT_THAT(asked, SizeIs(500));
-  EXPECT_THAT(asked, testing::IsSupersetOf({"md5-0", "md5-download"}));
+  EXPECT_THAT(asked, testing::IsSupersetOf({"md5-0", "md5-rare", "md5-download"}));
 }
 
 TEST_F(RealtimeCloudTest, AKnownFileFollowsItsFolderDuringTheQuestion) {
