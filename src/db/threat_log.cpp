@@ -207,7 +207,7 @@ void Database::follow_content(const types::Detection& found) {
         ->change(
             "UPDATE threat_log SET path = ?2, of_others = ?3, "
             "rowid = (SELECT MAX(rowid) + 1 FROM threat_log) WHERE id = ?1 AND action_taken = 'reported' "
-            "AND id NOT IN (SELECT id FROM quarantine_items)",
+            "AND NOT EXISTS (SELECT 1 FROM quarantine_items AS item WHERE item.id = threat_log.id)",
             report->id, found.threat.path, of_others)
         .ignore();
   }

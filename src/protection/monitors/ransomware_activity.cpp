@@ -106,7 +106,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
       departed_.insert_or_assign(event.move, Departed{event.path, now});
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
-      vanished_->note(event.path, now);
+      vanished_->note(event.path, now, event.kind == FileEventKind::Removed);
   }
 }
 

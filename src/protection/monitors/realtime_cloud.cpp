@@ -65,7 +65,9 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
     Waiting one{path, hashes, now, from, is_others};
     std::deque<Waiting>& waiting = waiting_[queue_of(one)];
     if (is_others && waiting.size() >= kMostInQuestion) break;
-    if (waiting.size() >= kMostWaiting || pending_.size() >= kMostPending) {
+    // A short queue always has room: others may have filled all places.
+    const std::size_t most = pending_.size() < kMostPending ? kMostWaiting : kMostInQuestion;
+    if (waiting.size() >= most) {
       logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", waiting.size(),
                     path.native());
       break;
@@ -153,33 +155,43 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
 }
 
 void RealtimeCloud::take_answer(const Result<engine::CloudDetections>& answer, Moment now) {
+  std::vector<Waiting> known;
+  std::set<std::shared_ptr<ChangedFiles>> who_waits;
+  {
+    const std::lock_guard held(mutex_);
+    known = learn(answer, now);
+    for (const auto& [queue, files] : waiting_)
+      if (!files.empty()) who_waits.insert(queue.from);
+  }
+  // Without the lock, since a flooded folder may keep its queue for seconds.
+  for (const Waiting& one : known) one.from->queue_of(one.path).push_first(one.path);
+  for (const auto& from : who_waits) from->files().wake();  // whichever comes first asks next
   const std::lock_guard held(mutex_);
+  for (const Waiting& one : known) pending_.erase({one.hashes.sha256, one.path});
+}
+
+/// Gives the files that the service knows. They stay pending until they wait for their scan.
+std::vector<RealtimeCloud::Waiting> RealtimeCloud::learn(const Result<engine::CloudDetections>& answer,
+                                                         Moment now) {
   for (const auto& [queue, files] : waiting_) take_renames(*queue.from);  // its queues have followed them
   std::vector<Waiting> asked = std::exchange(in_question_, {});
   if (!answer.ok()) {
     for (Waiting& one : std::views::reverse(asked)) waiting_[queue_of(one)].push_front(std::move(one));
     paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);
     ++failures_;
-    return wake_who_waits();
+    return {};
   }
   failures_ = 0;
   paused_until_.reset();
   if (answers_.empty()) oldest_answer_ = now;
-  for (Waiting& one : asked) {
-    pending_.erase({one.hashes.sha256, one.path});
+  std::erase_if(asked, [&](const Waiting& one) {
     const engine::ThreatLookupResult* known = answer->get(one.hashes.md5);
     if (known == nullptr) known = answer->get(one.hashes.sha256);
     answers_[one.hashes.sha256] = {now, known == nullptr ? std::nullopt : std::optional(*known)};
-    if (known != nullptr) one.from->queue_of(one.path).push_first(one.path);
-  }
-  wake_who_waits();
-}
-
-/// Whichever of them comes first asks next.
-void RealtimeCloud::wake_who_waits() const {
-  for (const auto& [queue, files] : waiting_) {
-    if (!files.empty()) queue.from->files().wake();
-  }
+    if (known == nullptr) pending_.erase({one.hashes.sha256, one.path});
+    return known == nullptr;
+  });
+  return asked;
 }
 
 bool RealtimeCloud::is_settled() {

@@ -24,8 +24,8 @@ namespace monitors {
 /// collects digests, says when to ask about them, and keeps the answers for six hours. Asking itself is the
 /// work of whoever finds that it is time, on another thread, so that no file waits for the service.
 ///
-/// All watched folders share it, since the service takes only so many questions. From any thread; its lock is
-/// held while that of a PathQueue is taken, but never while the disk is asked.
+/// All watched folders share it, since the service takes only so many questions. From any thread. Its lock
+/// is never held while the disk is asked, nor while a PathQueue is changed, which may have to wait for that.
 class RealtimeCloud {
  public:
   /// The result as it is, or turned into a finding where the service knows the file or something in it. What
@@ -77,7 +77,7 @@ class RealtimeCloud {
   std::optional<Moment> next_time(bool urgent, Moment now);
   std::optional<Moment> blocked_until(Moment now);
   Moment collected_at(Moment oldest) const;
-  void wake_who_waits() const;
+  std::vector<Waiting> learn(const Result<engine::CloudDetections>& answer, Moment now);
 
   std::mutex mutex_;
   /// The oldest first, here and in what follows. However long a queue is, a question has the oldest and the

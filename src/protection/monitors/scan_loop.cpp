@@ -109,8 +109,13 @@ void ScanLoop::ask_cloud(Moment now) {
     cloud->take_answer(answer, Moment::clock::now());
   };
   const auto ask = [=, lookup = services_.cloud, digests = std::move(digests)](const std::stop_token& stop) {
-    const engine::CloudAnswer answer = lookup(digests, stop);
-    if (!stop.stop_requested()) take(answer.detections);
+    try {
+      const engine::CloudAnswer answer = lookup(digests, stop);
+      if (!stop.stop_requested()) take(answer.detections);
+    } catch (...) {
+      take(error::scan("the question broke off"));  // else no folder could ask any more
+      throw;
+    }
   };
   const Result<> started = start_thread_("cloud-lookup", ask);
   if (!started.ok()) take(started.error());

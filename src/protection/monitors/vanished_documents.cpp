@@ -4,10 +4,10 @@
 
 namespace monitors {
 
-void VanishedDocuments::note(const std::filesystem::path& document, Moment now) {
+void VanishedDocuments::note(const std::filesystem::path& document, Moment now, bool is_deleted) {
   constexpr std::size_t kMost = 10'000;  // somebody may delete very many
   const auto documents = documents_.lock_anyway();
-  documents->push_back({document.filename(), now});
+  documents->push_back({is_deleted ? document.filename() : "", now});
   if (documents->size() > kMost) documents->pop_front();
 }
 

@@ -247,21 +247,24 @@ TEST_F(Activity, WhatIsMovedToAnotherProtectedFolderIsNotLost) {
 
 TEST_F(Activity, DocumentsMayBeEncryptedAfterTheyWereCopiedToAnotherProtectedFolder) {
   const struct {
-    const char *what, *original, *copy;
+    const char* what;
+    FileEventKind kind;
+    const char *original, *copy;
     std::chrono::seconds between;
     bool is_attack;
   } cases[] = {
-      {"encrypted copies", ".docx", ".docx", 1s, true},
-      {"copies of others", "b.docx", ".docx", 1s, false},
-      {"data", ".mat", ".mat", 1s, false},
-      {"documents deleted long before", ".docx", ".docx", 2min, false},
+      {"encrypted copies", FileEventKind::Removed, ".docx", ".docx", 1s, true},
+      {"documents that were moved", FileEventKind::RenamedFrom, ".docx", ".docx", 1s, false},
+      {"copies of others", FileEventKind::Removed, "b.docx", ".docx", 1s, false},
+      {"data", FileEventKind::Removed, ".mat", ".mat", 1s, false},
+      {"documents deleted long before", FileEventKind::Removed, ".docx", ".docx", 2min, false},
   };
-  for (const auto& [what, original, copy, between, is_attack] : cases) {
+  for (const auto& [what, kind, original, copy, between, is_attack] : cases) {
     const auto vanished = std::make_shared<monitors::VanishedDocuments>();
     ActivityTracker there({"/home/a/Desktop"}, vanished);
     tracker_ = ActivityTracker({kDocuments}, vanished);
     for (int i = 1; i <= 20; ++i)
-      there.hear_of_gone({FileEventKind::Removed, "/home/a/Desktop/" + std::to_string(i) + original}, now_);
+      there.hear_of_gone({kind, "/home/a/Desktop/" + std::to_string(i) + original}, now_);
     now_ += between;
     EXPECT_EQ(suspicious_after(FileEventKind::Created, "a", copy, 20), 20) << what;
     EXPECT_EQ(looked(*found_, true), is_attack) << what;

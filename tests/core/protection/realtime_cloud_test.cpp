@@ -164,6 +164,13 @@ TEST_F(RealtimeCloudTest, TheNewestFileAndRareKindsAreAskedAboutBesideTheOldest)
   EXPECT_THAT(asked, testing::IsSupersetOf({"md5-0", "md5-rare", "md5-download"}));
 }
 
+TEST_F(RealtimeCloudTest, AFolderThatFillsAllPlacesLeavesADownloadOne) {
+  for (const char* kind : {".js", ".py", ".sh", ".so", ".jar"})
+    for (int i = 0; i < 20'000; ++i) check(std::to_string(i) + kind, std::to_string(i) + kind);
+  check("download.exe", "download");
+  EXPECT_THAT(ask(), testing::Contains("md5-download"));
+}
+
 TEST_F(RealtimeCloudTest, AKnownFileFollowsItsFolderDuringTheQuestion) {
   check("/d/a.exe", "1");
   ask();
