@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/files.h"
 #include "base/locked.h"
 #include "protection/monitors/ransomware_names.h"
 
@@ -106,7 +107,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
       departed_.insert_or_assign(event.move, Departed{event.path, now});
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
-      vanished_->note(event.path, now, event.kind == FileEventKind::Removed);
+      vanished_->note(event, protected_folder_of(event.path), now);
   }
 }
 
@@ -148,9 +149,11 @@ bool ActivityTracker::looked(SuspiciousFolder suspicious, Moment now) {
     for (const SuspiciousFile& file : files) harmless_by_name_.insert(file.path);
     return false;
   }
-  // Ransomware may copy documents to another folder, delete them and encrypt the copies.
+  // Ransomware may copy documents to another folder, delete them and encrypt the copies at once. The system
+  // then tells of each copy only once, as of a new file.
   for (SuspiciousFile& file : files) {
-    if (is_document_or_text(kind_of(file.path)) && vanished_->had_name_of(file.path, now))
+    if (is_document_or_text(kind_of(file.path)) &&
+        vanished_->has_given_its_name_to(file.path, protected_folder_of(folder), file.written))
       file.is_over_document = true;
   }
   const bool are_scrambled = most_are_scrambled(files) && !are_parts_of_one(files);
@@ -231,6 +234,14 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
 bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) const {
   return !is_kept_by_a_program(file.parent_path(), protected_) || is_named_like_a_document(file) ||
          now - vanished_->last() < kAfterRemoval;
+}
+
+std::filesystem::path ActivityTracker::protected_folder_of(const std::filesystem::path& file) const {
+  const auto holds = [&](const std::filesystem::path& folder) {
+    return files::lies_in(file.native(), folder.native());
+  };
+  const auto found = std::ranges::find_if(protected_, holds);
+  return found == protected_.end() ? std::filesystem::path() : *found;
 }
 
 void ActivityTracker::count_in(const platform::FileEvent& event) {

@@ -24,6 +24,8 @@ struct SuspiciousFile {
   bool is_over_document = false;
   /// What a look at it says. Nothing when it can't tell.
   std::optional<bool> is_scrambled = {};
+  /// When it was last written, as a look says. A file that somebody moves to another disk keeps its time.
+  Moment written = {};
 };
 
 /// A folder in which ransomware may be at work.
@@ -92,6 +94,7 @@ class ActivityTracker {
 
  private:
   bool counts(const std::filesystem::path& file, Moment now) const;
+  std::filesystem::path protected_folder_of(const std::filesystem::path& file) const;
   /// For a file that is new under this name, or written.
   void count_in(const platform::FileEvent& event);
   /// What left its folder got this kind of name, in another folder or not.

@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/locked.h"
 #include "base/logging.h"
+#include "base/times.h"
 #include "db/database.h"
 #include "engine/scan_file.h"
 #include "platform/accounts.h"
@@ -119,8 +120,11 @@ bool RansomwareShield::Suspicions::look_into_next(Locked<Activity>& activity, co
   if (!next) return false;
   auto& [folder, files, is_by_name] = next->folder;
   if (!system_clock().wait(stop, next->since + kUntilWritten - Moment::clock::now()) || is_over) return true;
-  for (SuspiciousFile& file : files)
+  for (SuspiciousFile& file : files) {
     file.is_scrambled = is_by_name ? looks_random(file.path) : is_scrambled(file.path);
+    const Result<files::Facts> facts = files::facts(file.path, files::Links::Refuse);
+    if (facts.ok()) file.written = Moment::clock::now() - (times::now() - facts->modified);
+  }
   if (activity.lock_anyway()->tracker.looked(next->folder, Moment::clock::now())) {
     raise_alert(folder, *store);
   } else if (std::ranges::find(files, true, &SuspiciousFile::is_scrambled) == files.end()) {

@@ -4,24 +4,24 @@
 
 namespace monitors {
 
-void VanishedDocuments::note(const std::filesystem::path& document, Moment now, bool is_deleted) {
+void VanishedDocuments::note(const platform::FileEvent& event, const std::filesystem::path& protected_folder,
+                             Moment now) {
   constexpr std::size_t kMost = 10'000;  // somebody may delete very many
-  const auto documents = documents_.lock_anyway();
-  documents->push_back({is_deleted ? document.filename() : "", now});
-  if (documents->size() > kMost) documents->pop_front();
+  last_ = now;
+  if (event.kind != platform::FileEventKind::Removed) return;  // it may only have moved
+  const auto deleted = deleted_.lock_anyway();
+  deleted->push_back({event.path.filename(), protected_folder, now});
+  if (deleted->size() > kMost) deleted->pop_front();
 }
 
-Moment VanishedDocuments::last() {
-  const auto documents = documents_.lock_anyway();
-  return documents->empty() ? Moment() : documents->back().when;
-}
-
-bool VanishedDocuments::had_name_of(const std::filesystem::path& file, Moment now) {
-  constexpr std::chrono::minutes kSameWork{1};
+bool VanishedDocuments::has_given_its_name_to(const std::filesystem::path& file,
+                                              const std::filesystem::path& protected_folder, Moment written) {
+  constexpr std::chrono::seconds kAtOnce{1};
   const std::string name = file.filename();
-  const auto documents = documents_.lock_anyway();
-  return std::ranges::any_of(*documents, [&](const Vanished& vanished) {
-    return now - vanished.when < kSameWork && vanished.name == name;
+  const auto deleted = deleted_.lock_anyway();
+  return std::ranges::any_of(*deleted, [&](const Deleted& document) {
+    return document.name == name && document.protected_folder != protected_folder &&
+           std::chrono::abs(document.when - written) < kAtOnce;
   });
 }
 

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <filesystem>
 #include <string>
 
 #include "base/locked.h"
+#include "platform/file_events.h"
 #include "protection/monitors/moment.h"
 
 namespace monitors {
@@ -13,19 +15,21 @@ namespace monitors {
 /// protected folders at once, so all of them share it. From any thread.
 class VanishedDocuments {
  public:
-  /// One that isn't deleted has only moved, and its name is forgotten.
-  void note(const std::filesystem::path& document, Moment now, bool is_deleted);
+  void note(const platform::FileEvent& event, const std::filesystem::path& protected_folder, Moment now);
   /// When the last one vanished.
-  Moment last();
-  /// Whether one of this file's name was deleted within the last minute, wherever it was.
-  bool had_name_of(const std::filesystem::path& file, Moment now);
+  Moment last() const { return last_; }
+  /// Whether a document of this name was deleted from another protected folder as this file was written.
+  bool has_given_its_name_to(const std::filesystem::path& file, const std::filesystem::path& protected_folder,
+                             Moment written);
 
  private:
-  struct Vanished {
-    std::string name;  ///< empty for one that moved
+  struct Deleted {
+    std::string name;
+    std::filesystem::path protected_folder;
     Moment when;
   };
-  Locked<std::deque<Vanished>> documents_;
+  std::atomic<Moment> last_ = Moment();
+  Locked<std::deque<Deleted>> deleted_;
 };
 
 }  // namespace monitors

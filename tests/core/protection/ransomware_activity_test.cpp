@@ -250,23 +250,24 @@ TEST_F(Activity, DocumentsMayBeEncryptedAfterTheyWereCopiedToAnotherProtectedFol
     const char* what;
     FileEventKind kind;
     const char *original, *copy;
-    std::chrono::seconds between;
+    std::chrono::hours age;
     bool is_attack;
   } cases[] = {
-      {"encrypted copies", FileEventKind::Removed, ".docx", ".docx", 1s, true},
-      {"documents that were moved", FileEventKind::RenamedFrom, ".docx", ".docx", 1s, false},
-      {"copies of others", FileEventKind::Removed, "b.docx", ".docx", 1s, false},
-      {"data", FileEventKind::Removed, ".mat", ".mat", 1s, false},
-      {"documents deleted long before", FileEventKind::Removed, ".docx", ".docx", 2min, false},
+      {"encrypted copies", FileEventKind::Removed, ".docx", ".docx", 0h, true},
+      {"moved to another disk", FileEventKind::Removed, ".docx", ".docx", 1h, false},
+      {"moved on the same disk", FileEventKind::RenamedFrom, ".docx", ".docx", 0h, false},
+      {"copies of others", FileEventKind::Removed, "b.docx", ".docx", 0h, false},
+      {"data", FileEventKind::Removed, ".mat", ".mat", 0h, false},
   };
-  for (const auto& [what, kind, original, copy, between, is_attack] : cases) {
+  const std::vector<std::filesystem::path> folders = {kDocuments, "/home/a/Desktop"};
+  for (const auto& [what, kind, original, copy, age, is_attack] : cases) {
     const auto vanished = std::make_shared<monitors::VanishedDocuments>();
-    ActivityTracker there({"/home/a/Desktop"}, vanished);
-    tracker_ = ActivityTracker({kDocuments}, vanished);
+    ActivityTracker there(folders, vanished);
+    tracker_ = ActivityTracker(folders, vanished);
     for (int i = 1; i <= 20; ++i)
       there.hear_of_gone({kind, "/home/a/Desktop/" + std::to_string(i) + original}, now_);
-    now_ += between;
     EXPECT_EQ(suspicious_after(FileEventKind::Created, "a", copy, 20), 20) << what;
+    for (monitors::SuspiciousFile& file : found_->files) file.written = now_ - age;
     EXPECT_EQ(looked(*found_, true), is_attack) << what;
   }
 }
