@@ -19,7 +19,7 @@ using types::Verdict;
 constexpr std::size_t kMostInQuestion = 250;
 /// In one queue, and in all of them.
 constexpr std::size_t kMostWaiting = 20'000;
-constexpr std::size_t kMostPending = 5 * kMostWaiting;
+constexpr std::size_t kMostPending = 2 * kMostWaiting;
 constexpr auto kAnswerHolds = 6h;
 /// At most so many questions within a minute; from the fifth on they are further apart.
 constexpr std::size_t kMostQuestions = 20;
@@ -101,28 +101,37 @@ std::optional<Moment> RealtimeCloud::next_question(bool urgent, Moment now) {
 
 std::optional<Moment> RealtimeCloud::next_time(bool urgent, Moment now) {
   std::size_t persons = 0;
-  Moment oldest = Moment::max();
+  Moment oldest = Moment::max(), pauses_end = Moment::max();
   for (const auto& [queue, files] : waiting_) {
     if (files.empty()) continue;
+    if (const Moment until = paused_until(queue); until > now) {
+      pauses_end = std::min(pauses_end, until);
+      continue;
+    }
     oldest = std::min(oldest, files.front().at);
     if (!queue.is_others) persons += files.size();
   }
-  if (oldest == Moment::max() || !in_question_.empty()) return std::nullopt;
-  const Moment allowed = blocked_until(now).value_or(now);
+  if (!in_question_.empty() || std::min(oldest, pauses_end) == Moment::max()) return std::nullopt;
+  const Moment allowed = allowed_at(now);
+  if (oldest == Moment::max()) return std::max(allowed, pauses_end);
   if (persons >= kMostInQuestion) return allowed;
   const Moment patient = urgent ? oldest + 2s : now;
   return std::max({allowed, collected_at(oldest), patient});
 }
 
-/// By the limit on questions within a minute, or by a failure.
-std::optional<Moment> RealtimeCloud::blocked_until(Moment now) {
+/// After a failure. What comes into other folders is asked about meanwhile.
+Moment RealtimeCloud::paused_until(const Queue& queue) const {
+  const auto pause = pauses_.find(queue.from);
+  return pause == pauses_.end() ? Moment() : pause->second.until;
+}
+
+/// By the limit on questions within a minute.
+Moment RealtimeCloud::allowed_at(Moment now) {
   while (!asked_.empty() && now - asked_.front() >= 1min) asked_.pop_front();
-  std::optional<Moment> until = paused_until_ > now ? paused_until_ : std::nullopt;
-  if (asked_.size() < kMostQuestions - kSpreadQuestions) return until;
+  if (asked_.size() < kMostQuestions - kSpreadQuestions) return now;
   // Thousands of files use the others up at once, and a download must not wait for the end of the minute.
   const int64_t left = static_cast<int64_t>(kMostQuestions) - std::ssize(asked_);
-  const Moment spread = asked_.back() + (asked_.front() + 1min - asked_.back()) / (left + 1);
-  return std::max(until, std::optional(spread));
+  return std::max(now, asked_.back() + (asked_.front() + 1min - asked_.back()) / (left + 1));
 }
 
 /// A burst of files goes into one question.
@@ -140,7 +149,7 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
   for (bool any = true, newest = false; any; newest = !newest) {
     any = false;
     for (auto& [queue, files] : waiting_) {
-      if (files.empty() || in_question_.size() == kMostInQuestion) continue;
+      if (files.empty() || in_question_.size() == kMostInQuestion || paused_until(queue) > now) continue;
       in_question_.push_back(std::move(newest ? files.back() : files.front()));
       newest ? files.pop_back() : files.pop_front();
       any = true;
@@ -176,13 +185,19 @@ std::vector<RealtimeCloud::Waiting> RealtimeCloud::learn(const Result<engine::Cl
   for (const auto& [queue, files] : waiting_) take_renames(*queue.from);  // its queues have followed them
   std::vector<Waiting> asked = std::exchange(in_question_, {});
   if (!answer.ok()) {
-    for (Waiting& one : std::views::reverse(asked)) waiting_[queue_of(one)].push_front(std::move(one));
-    paused_until_ = now + std::min(1min * (1 << std::min(failures_, 8u)), 10min);
-    ++failures_;
+    std::set<std::shared_ptr<ChangedFiles>> folders;
+    for (Waiting& one : std::views::reverse(asked)) {
+      folders.insert(one.from);
+      waiting_[queue_of(one)].push_front(std::move(one));
+    }
+    for (const auto& folder : folders) {
+      Pause& pause = pauses_[folder];
+      pause.until = now + std::min(1min * (1 << std::min(pause.failures, 8u)), 10min);
+      ++pause.failures;
+    }
     return {};
   }
-  failures_ = 0;
-  paused_until_.reset();
+  pauses_.clear();
   if (answers_.empty()) oldest_answer_ = now;
   std::erase_if(asked, [&](const Waiting& one) {
     const engine::ThreatLookupResult* known = answer->get(one.hashes.md5);
@@ -196,7 +211,7 @@ std::vector<RealtimeCloud::Waiting> RealtimeCloud::learn(const Result<engine::Cl
 
 bool RealtimeCloud::is_settled() {
   const std::lock_guard held(mutex_);
-  return pending_.empty() || failures_ > 0;
+  return pending_.empty() || !pauses_.empty();
 }
 
 void RealtimeCloud::follow_renames(ChangedFiles& of) {

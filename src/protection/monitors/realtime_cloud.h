@@ -40,7 +40,7 @@ class RealtimeCloud {
   /// The digests of up to 250 files, to be asked about now; none before it is time. An answer must follow.
   std::vector<std::string> ask(bool urgent, Moment now);
   /// The files that the service knows are scanned once more, which turns them into findings. After a failure
-  /// the same files are asked about again, later and later.
+  /// their folders' files are asked about again, later and later.
   void take_answer(const Result<engine::CloudDetections>& answer, Moment now);
   /// Whether no file waits for the service's word, or the service gives none. Those that it knows wait for
   /// their scan by then.
@@ -70,12 +70,18 @@ class RealtimeCloud {
     std::optional<engine::ThreatLookupResult> known;
   };
 
+  struct Pause {
+    Moment until;
+    uint32_t failures = 0;
+  };
+
   static Queue queue_of(const Waiting& file);
   void take_renames(ChangedFiles& of);
   void folder_renamed(const std::string& from, const std::string& to);
   void forget_old_answers(Moment now);
   std::optional<Moment> next_time(bool urgent, Moment now);
-  std::optional<Moment> blocked_until(Moment now);
+  Moment paused_until(const Queue& queue) const;
+  Moment allowed_at(Moment now);
   Moment collected_at(Moment oldest) const;
   std::vector<Waiting> learn(const Result<engine::CloudDetections>& answer, Moment now);
 
@@ -89,8 +95,8 @@ class RealtimeCloud {
   std::set<std::pair<std::string, std::string>> pending_;
   std::unordered_map<std::string, Answer> answers_;
   Moment oldest_answer_;
-  std::optional<Moment> paused_until_;
-  uint32_t failures_ = 0;
+  /// Of the folders whose files were in a question that failed, until one is answered.
+  std::map<std::shared_ptr<ChangedFiles>, Pause> pauses_;
 };
 
 }  // namespace monitors

@@ -209,10 +209,12 @@ TEST_F(RealtimeCloudTest, ASilentServiceIsAskedLaterAndLater) {
     cloud_.take_answer(error::config("no answer"), now_);
     EXPECT_EQ(wait(), pause);
   }
-  ask();
+  cloud_.check("download.exe", clean("download"), now_, std::make_shared<monitors::ChangedFiles>());
+  EXPECT_LE(wait(), 4s) << "another folder doesn't wait";
+  EXPECT_THAT(ask(), ElementsAre("md5-download", "sha-download"));
   answer({});
-  check("a.exe", "next");
-  EXPECT_LE(wait(), 4s);
+  EXPECT_LE(wait(), 4s) << "it answers again";
+  EXPECT_THAT(ask(), SizeIs(6));
 }
 
 }  // namespace
