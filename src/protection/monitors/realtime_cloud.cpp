@@ -17,9 +17,9 @@ using namespace std::chrono_literals;
 using types::Verdict;
 
 constexpr std::size_t kMostInQuestion = 250;
-/// In one queue, and in all of them.
+/// In one queue, and in all of a folder.
 constexpr std::size_t kMostWaiting = 20'000;
-constexpr std::size_t kMostPending = 2 * kMostWaiting;
+constexpr std::size_t kMostOfFolder = 2 * kMostWaiting;
 constexpr auto kAnswerHolds = 6h;
 /// At most so many questions within a minute; from the fifth on they are further apart.
 constexpr std::size_t kMostQuestions = 20;
@@ -65,8 +65,8 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
     Waiting one{path, hashes, now, from, is_others};
     std::deque<Waiting>& waiting = waiting_[queue_of(one)];
     if (is_others && waiting.size() >= kMostInQuestion) break;
-    // A short queue always has room: others may have filled all places.
-    const std::size_t most = pending_.size() < kMostPending ? kMostWaiting : kMostInQuestion;
+    // A short queue always has room: others may have filled all of the folder's places.
+    const std::size_t most = waiting_of(from) < kMostOfFolder ? kMostWaiting : kMostInQuestion;
     if (waiting.size() >= most) {
       logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", waiting.size(),
                     path.native());
@@ -75,6 +75,13 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
     if (pending_.emplace(hashes.sha256, path).second) waiting.push_back(std::move(one));
   }
   return result;
+}
+
+std::size_t RealtimeCloud::waiting_of(const std::shared_ptr<ChangedFiles>& folder) const {
+  std::size_t count = 0;
+  for (const auto& [queue, files] : waiting_)
+    if (queue.from == folder) count += files.size();
+  return count;
 }
 
 RealtimeCloud::Queue RealtimeCloud::queue_of(const Waiting& file) {
@@ -145,8 +152,10 @@ std::vector<std::string> RealtimeCloud::ask(bool urgent, Moment now) {
   const auto next = next_time(urgent, now);
   if (!next || *next > now) return {};
   asked_.push_back(now);
-  // The newest come along: who downloaded something a moment ago must not wait for thousands of others.
-  for (bool any = true, newest = false; any; newest = !newest) {
+  // A quarter are the newest: who downloaded something a moment ago must not wait for thousands of others.
+  int turn = 0;
+  for (bool any = true; any; ++turn) {
+    const bool newest = turn % 4 == 1;
     any = false;
     for (auto& [queue, files] : waiting_) {
       if (files.empty() || in_question_.size() == kMostInQuestion || paused_until(queue) > now) continue;
@@ -211,7 +220,9 @@ std::vector<RealtimeCloud::Waiting> RealtimeCloud::learn(const Result<engine::Cl
 
 bool RealtimeCloud::is_settled() {
   const std::lock_guard held(mutex_);
-  return pending_.empty() || !pauses_.empty();
+  std::size_t without_answer = 0;
+  for (const auto& [folder, pause] : pauses_) without_answer += waiting_of(folder);
+  return pending_.size() <= without_answer;
 }
 
 void RealtimeCloud::follow_renames(ChangedFiles& of) {

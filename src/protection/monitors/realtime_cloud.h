@@ -42,8 +42,8 @@ class RealtimeCloud {
   /// The files that the service knows are scanned once more, which turns them into findings. After a failure
   /// their folders' files are asked about again, later and later.
   void take_answer(const Result<engine::CloudDetections>& answer, Moment now);
-  /// Whether no file waits for the service's word, or the service gives none. Those that it knows wait for
-  /// their scan by then.
+  /// Whether no file waits for the service's word, but for those about which it gave none. Those that it
+  /// knows wait for their scan by then.
   bool is_settled();
   /// What lies in a folder that was renamed waits under its new name.
   void follow_renames(ChangedFiles& of);
@@ -76,6 +76,7 @@ class RealtimeCloud {
   };
 
   static Queue queue_of(const Waiting& file);
+  std::size_t waiting_of(const std::shared_ptr<ChangedFiles>& folder) const;
   void take_renames(ChangedFiles& of);
   void folder_renamed(const std::string& from, const std::string& to);
   void forget_old_answers(Moment now);

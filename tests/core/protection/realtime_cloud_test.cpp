@@ -168,7 +168,27 @@ TEST_F(RealtimeCloudTest, AFolderThatFillsAllPlacesLeavesADownloadOne) {
   for (const char* kind : {".js", ".py", ".sh", ".so", ".jar"})
     for (int i = 0; i < 20'000; ++i) check(std::to_string(i) + kind, std::to_string(i) + kind);
   check("download.exe", "download");
-  EXPECT_THAT(ask(), testing::Contains("md5-download"));
+  const auto downloads = std::make_shared<monitors::ChangedFiles>();
+  for (int i = 0; i < 1000; ++i) cloud_.check("a.exe", clean("new " + std::to_string(i)), now_, downloads);
+  auto asked = ask();
+  EXPECT_THAT(asked, testing::Contains("md5-download"));
+  for (answer({}); cloud_.next_question(false, now_); answer({}))
+    std::ranges::copy(ask(), std::back_inserter(asked));
+  EXPECT_EQ(std::ranges::count_if(asked, [](const auto& one) { return one.starts_with("md5-new"); }), 1000);
+}
+
+TEST_F(RealtimeCloudTest, AFolderWithoutAnAnswerEndsNoOthersWait) {
+  check("a.exe", "1");
+  ask();
+  EXPECT_FALSE(cloud_.is_settled());
+  cloud_.take_answer(error::config("no answer"), now_);
+  EXPECT_TRUE(cloud_.is_settled());
+  cloud_.check("b.exe", clean("2"), now_, std::make_shared<monitors::ChangedFiles>());
+  EXPECT_FALSE(cloud_.is_settled());
+  ask();
+  EXPECT_FALSE(cloud_.is_settled());
+  cloud_.take_answer(error::config("no answer"), now_);
+  EXPECT_TRUE(cloud_.is_settled());
 }
 
 TEST_F(RealtimeCloudTest, AKnownFileFollowsItsFolderDuringTheQuestion) {
