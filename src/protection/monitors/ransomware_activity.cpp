@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/files.h"
 #include "base/locked.h"
 #include "protection/monitors/ransomware_names.h"
 
@@ -107,7 +106,7 @@ void ActivityTracker::hear_of_gone(const platform::FileEvent& event, Moment now)
       departed_.insert_or_assign(event.move, Departed{event.path, now});
     // Browsers delete their journals and locks all the time, and fill their caches beside them.
     if (is_named_like_a_document(event.path) && !is_kept_by_a_program(folder, protected_))
-      vanished_->note(event, protected_folder_of(event.path), now);
+      vanished_->note(event, protected_folder_of(folder, protected_), now);
   }
 }
 
@@ -151,9 +150,10 @@ bool ActivityTracker::looked(SuspiciousFolder suspicious, Moment now) {
   }
   // Ransomware may copy documents to another folder, delete them and encrypt the copies at once. The system
   // then tells of each copy only once, as of a new file.
+  const std::filesystem::path protected_folder = protected_folder_of(folder, protected_);
   for (SuspiciousFile& file : files) {
     if (is_document_or_text(kind_of(file.path)) &&
-        vanished_->has_given_its_name_to(file.path, protected_folder_of(folder), file.written))
+        vanished_->was_deleted_elsewhere(file.path.filename(), protected_folder, file.written))
       file.is_over_document = true;
   }
   const bool are_scrambled = most_are_scrambled(files) && !are_parts_of_one(files);
@@ -234,14 +234,6 @@ std::vector<SuspiciousFolder> ActivityTracker::to_look_at_again(Moment now) {
 bool ActivityTracker::counts(const std::filesystem::path& file, Moment now) const {
   return !is_kept_by_a_program(file.parent_path(), protected_) || is_named_like_a_document(file) ||
          now - vanished_->last() < kAfterRemoval;
-}
-
-std::filesystem::path ActivityTracker::protected_folder_of(const std::filesystem::path& file) const {
-  const auto holds = [&](const std::filesystem::path& folder) {
-    return files::lies_in(file.native(), folder.native());
-  };
-  const auto found = std::ranges::find_if(protected_, holds);
-  return found == protected_.end() ? std::filesystem::path() : *found;
 }
 
 void ActivityTracker::count_in(const platform::FileEvent& event) {

@@ -94,7 +94,6 @@ class ActivityTracker {
 
  private:
   bool counts(const std::filesystem::path& file, Moment now) const;
-  std::filesystem::path protected_folder_of(const std::filesystem::path& file) const;
   /// For a file that is new under this name, or written.
   void count_in(const platform::FileEvent& event);
   /// What left its folder got this kind of name, in another folder or not.

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "base/files.h"
 #include "base/text.h"
 
 namespace monitors {
@@ -77,15 +78,8 @@ bool is_cache(std::string_view name) {
 /// The folder as seen from the first protected folder that holds it; the whole path without one.
 std::filesystem::path below_protected(const std::filesystem::path& folder,
                                       const std::vector<std::filesystem::path>& protected_folders) {
-  for (const std::filesystem::path& above : protected_folders) {
-    const auto [rest_of_above, rest] =
-        std::mismatch(above.begin(), above.end(), folder.begin(), folder.end());
-    if (rest_of_above != above.end()) continue;
-    std::filesystem::path below;
-    for (auto name = rest; name != folder.end(); ++name) below /= *name;
-    return below;
-  }
-  return folder;
+  const std::filesystem::path above = protected_folder_of(folder, protected_folders);
+  return above.empty() ? folder : folder.lexically_relative(above);
 }
 
 }  // namespace
@@ -120,6 +114,15 @@ std::string kind_of(const std::filesystem::path& file) {
 /// Cameras and sound programs write "raw" files without any format.
 bool is_document_or_text(std::string_view kind) {
   return (kDocumentExtensions.contains(kind) && kind != "raw") || kTextExtensions.contains(kind);
+}
+
+std::filesystem::path protected_folder_of(const std::filesystem::path& path,
+                                          const std::vector<std::filesystem::path>& protected_folders) {
+  const auto holds = [&](const std::filesystem::path& folder) {
+    return files::lies_in(path.native(), folder.native());
+  };
+  const auto found = std::ranges::find_if(protected_folders, holds);
+  return found == protected_folders.end() ? std::filesystem::path() : *found;
 }
 
 bool is_kept_by_a_program(const std::filesystem::path& folder,

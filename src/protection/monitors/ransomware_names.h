@@ -22,6 +22,10 @@ std::string kind_of(const std::filesystem::path& file);
 /// scrambled as long as it is whole.
 bool is_document_or_text(std::string_view kind);
 
+/// The first protected folder that holds it; empty when none does.
+std::filesystem::path protected_folder_of(const std::filesystem::path& path,
+                                          const std::vector<std::filesystem::path>& protected_folders);
+
 /// Whether programs fill the folder by themselves: build tools, caches and the like. What counts is the way
 /// from the protected folder above it down to it; for a folder that lies in none, the whole path.
 bool is_kept_by_a_program(const std::filesystem::path& folder,

@@ -60,19 +60,18 @@ engine::FileScanResult RealtimeCloud::check(const std::filesystem::path& path, e
     turn_into_finding(path, *answer->second.known, result);
     return result;
   }
+  std::deque<Waiting>& waiting = waiting_[queue_of(path, from, is_others)];
+  // A short queue always has room: others may have filled all of the folder's places.
+  const std::size_t most = waiting_of(from) < kMostOfFolder ? kMostWaiting : kMostInQuestion;
   for (const hasher::FileHashes& hashes : digests) {
     if (answers_.contains(hashes.sha256)) continue;
-    Waiting one{path, hashes, now, from, is_others};
-    std::deque<Waiting>& waiting = waiting_[queue_of(one)];
     if (is_others && waiting.size() >= kMostInQuestion) break;
-    // A short queue always has room: others may have filled all of the folder's places.
-    const std::size_t most = waiting_of(from) < kMostOfFolder ? kMostWaiting : kMostInQuestion;
     if (waiting.size() >= most) {
       logging::warn("Real-time cloud lookup: {} files are waiting; {} is not added", waiting.size(),
                     path.native());
       break;
     }
-    if (pending_.emplace(hashes.sha256, path).second) waiting.push_back(std::move(one));
+    if (pending_.emplace(hashes.sha256, path).second) waiting.push_back({path, hashes, now, from, is_others});
   }
   return result;
 }
@@ -84,9 +83,10 @@ std::size_t RealtimeCloud::waiting_of(const std::shared_ptr<ChangedFiles>& folde
   return count;
 }
 
-RealtimeCloud::Queue RealtimeCloud::queue_of(const Waiting& file) {
-  const bool has_kind = !file.is_others && engine::name_decides(file.path);
-  return {file.from, file.is_others, has_kind ? text::ascii_lower(engine::extension_of(file.path)) : ""};
+RealtimeCloud::Queue RealtimeCloud::queue_of(const std::string& path,
+                                             const std::shared_ptr<ChangedFiles>& from, bool is_others) {
+  const bool has_kind = !is_others && engine::name_decides(path);
+  return {from, is_others, has_kind ? text::ascii_lower(engine::extension_of(path)) : ""};
 }
 
 /// Looks through them only when the oldest is due, not for every file.
@@ -197,7 +197,7 @@ std::vector<RealtimeCloud::Waiting> RealtimeCloud::learn(const Result<engine::Cl
     std::set<std::shared_ptr<ChangedFiles>> folders;
     for (Waiting& one : std::views::reverse(asked)) {
       folders.insert(one.from);
-      waiting_[queue_of(one)].push_front(std::move(one));
+      waiting_[queue_of(one.path, one.from, one.is_others)].push_front(std::move(one));
     }
     for (const auto& folder : folders) {
       Pause& pause = pauses_[folder];

@@ -69,13 +69,12 @@ class RealtimeCloud {
     /// Nothing when the service does not know the file.
     std::optional<engine::ThreatLookupResult> known;
   };
-
   struct Pause {
     Moment until;
     uint32_t failures = 0;
   };
 
-  static Queue queue_of(const Waiting& file);
+  static Queue queue_of(const std::string& path, const std::shared_ptr<ChangedFiles>& from, bool is_others);
   std::size_t waiting_of(const std::shared_ptr<ChangedFiles>& folder) const;
   void take_renames(ChangedFiles& of);
   void folder_renamed(const std::string& from, const std::string& to);

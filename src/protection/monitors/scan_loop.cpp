@@ -109,13 +109,13 @@ void ScanLoop::ask_cloud(Moment now) {
     cloud->take_answer(answer, Moment::clock::now());
   };
   const auto ask = [=, lookup = services_.cloud, digests = std::move(digests)](const std::stop_token& stop) {
+    engine::CloudAnswer answer(error::scan("the question broke off"));
     try {
-      const engine::CloudAnswer answer = lookup(digests, stop);
-      if (!stop.stop_requested()) take(answer.detections);
+      answer = lookup(digests, stop);
     } catch (...) {
-      take(error::scan("the question broke off"));  // else no folder could ask any more
-      throw;
+      report_panic();  // without an answer, no folder could ask any more
     }
+    if (!stop.stop_requested()) take(answer.detections);
   };
   const Result<> started = start_thread_("cloud-lookup", ask);
   if (!started.ok()) take(started.error());

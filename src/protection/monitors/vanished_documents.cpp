@@ -14,14 +14,13 @@ void VanishedDocuments::note(const platform::FileEvent& event, const std::filesy
   if (deleted->size() > kMost) deleted->pop_front();
 }
 
-bool VanishedDocuments::has_given_its_name_to(const std::filesystem::path& file,
-                                              const std::filesystem::path& protected_folder, Moment written) {
+bool VanishedDocuments::was_deleted_elsewhere(const std::string& name,
+                                              const std::filesystem::path& protected_folder, Moment when) {
   constexpr std::chrono::seconds kAtOnce{1};
-  const std::string name = file.filename();
   const auto deleted = deleted_.lock_anyway();
   return std::ranges::any_of(*deleted, [&](const Deleted& document) {
     return document.name == name && document.protected_folder != protected_folder &&
-           std::chrono::abs(document.when - written) < kAtOnce;
+           std::chrono::abs(document.when - when) < kAtOnce;
   });
 }
 

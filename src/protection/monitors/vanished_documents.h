@@ -15,12 +15,13 @@ namespace monitors {
 /// protected folders at once, so all of them share it. From any thread.
 class VanishedDocuments {
  public:
+  /// For a document that left its name, deleted or moved.
   void note(const platform::FileEvent& event, const std::filesystem::path& protected_folder, Moment now);
   /// When the last one vanished.
   Moment last() const { return last_; }
-  /// Whether a document of this name was deleted from another protected folder as this file was written.
-  bool has_given_its_name_to(const std::filesystem::path& file, const std::filesystem::path& protected_folder,
-                             Moment written);
+  /// Whether one of this name was deleted at about this moment, and from another protected folder.
+  bool was_deleted_elsewhere(const std::string& name, const std::filesystem::path& protected_folder,
+                             Moment when);
 
  private:
   struct Deleted {
